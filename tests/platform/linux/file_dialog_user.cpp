@@ -1,9 +1,13 @@
 #include "tests/platform/linux/file_dialog_user.h"
 
+#include <gdk/gdkx.h>
 #include <gtest/gtest.h>
 #include <gtk/gtk.h>
 
+#include <atomic>
+#include <cstdlib>
 #include <memory>
+#include <thread>
 
 namespace quorli {
 namespace {
@@ -79,22 +83,29 @@ void FileDialogUser::AnswerQuestion(bool yes) {
   gtk_dialog_response(find(), yes ? GTK_RESPONSE_ACCEPT : GTK_RESPONSE_CANCEL);
 }
 
-void FileDialogUser::Press(unsigned key) {
-  GtkWidget* const dialog = GTK_WIDGET(FindDialog());
-  GdkEvent* const event = gdk_event_new(GDK_KEY_PRESS);
-  event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(dialog)));
-  event->key.keyval = key;
-  GdkKeymap* const keymap = gdk_keymap_get_for_display(gtk_widget_get_display(dialog));
-  GdkKeymapKey* keys = nullptr;
-  int count = 0;
-  if (gdk_keymap_get_entries_for_keyval(keymap, key, &keys, &count)) {
-    event->key.hardware_keycode = static_cast<guint16>(keys->keycode);
-  }
-  g_free(keys);
-  GdkSeat* const seat = gdk_display_get_default_seat(gtk_widget_get_display(dialog));
-  gdk_event_set_device(event, gdk_seat_get_keyboard(seat));
-  gtk_main_do_event(event);
-  gdk_event_free(event);
+void FileDialogUser::PressQuickly() {
+  GtkWidget* const button =
+      gtk_dialog_get_widget_for_response(GTK_DIALOG(FindDialog()), GTK_RESPONSE_ACCEPT);
+  GtkAllocation place;
+  EXPECT_TRUE(session_.WaitUntil([&] {
+    gtk_widget_get_allocation(button, &place);
+    return place.width > 1;
+  }));
+  Point corner;
+  gdk_window_get_origin(gtk_widget_get_window(button), &corner.x, &corner.y);
+  const auto id = gdk_x11_window_get_xid(gtk_widget_get_window(GTK_WIDGET(FindDialog())));
+  std::string presses = "xdotool windowfocus " + std::to_string(id) + " mousemove " +
+                        std::to_string(corner.x + place.x + place.width / 2) + " " +
+                        std::to_string(corner.y + place.y + place.height / 2);
+  for (int i = 0; i < 4; ++i)
+    presses += " key Down sleep 0.15 key Return sleep 0.15 click 1 sleep 0.15";
+  std::atomic<bool> is_over = false;
+  std::thread player([&] {
+    EXPECT_EQ(std::system(presses.c_str()), 0);
+    is_over = true;
+  });
+  session_.WaitUntil([&] { return is_over.load(); });
+  player.join();
 }
 
 void FileDialogUser::Confirm() {

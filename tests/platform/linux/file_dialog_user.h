@@ -22,7 +22,8 @@ class FileDialogUser {
   void Type(const std::string& path);
   // Whether the file that has that name already may be replaced.
   void AnswerQuestion(bool yes);
-  void Press(unsigned key);  // GDK's number
+  // As in a game: Enter, keys that move, and clicks on the button that ends the dialog.
+  void PressQuickly();
 
  private:
   void Confirm();

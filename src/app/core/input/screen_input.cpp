@@ -12,8 +12,6 @@ namespace quorli {
 namespace {
 
 constexpr int kWheelNotch = 120;
-// Until somebody who is writing sees that a question has appeared.
-constexpr int64_t kMillisecondsToNotice = 500;
 
 template <class Screen>
 Screen* FindShown(const UIManager& manager) {

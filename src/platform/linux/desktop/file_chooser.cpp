@@ -6,10 +6,13 @@
 
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
+#include "platform/linux/desktop/gtk_look.h"
 #include "platform/service.h"
 
 namespace quorli {
 namespace {
+
+constexpr int kHostWidth = 600;
 
 // There is nothing else to choose, so it doesn't become a list of filters.
 void SetFilter(GtkFileChooser* chooser, const std::vector<std::string>& content_types) {
@@ -43,10 +46,6 @@ bool IsSaving(GtkWidget* dialog) {
   return gtk_file_chooser_get_action(GTK_FILE_CHOOSER(dialog)) == GTK_FILE_CHOOSER_ACTION_SAVE;
 }
 
-bool Activates(unsigned key) {
-  return key == GDK_KEY_Return || key == GDK_KEY_KP_Enter || key == GDK_KEY_space;
-}
-
 GtkWidget* MakeDialog(const FileQuestion& question, const std::string& last_folder) {
   const bool saves = question.is_for_saving;
   GtkWidget* const dialog = gtk_file_chooser_dialog_new(
@@ -58,6 +57,11 @@ GtkWidget* MakeDialog(const FileQuestion& question, const std::string& last_fold
   GtkFileChooser* const chooser = GTK_FILE_CHOOSER(dialog);
   gtk_file_chooser_set_select_multiple(chooser, question.allow_several);
   if (saves) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
+  if (!question.host.empty()) {
+    GtkWidget* const host = gtk_label_new("");
+    ShowHost(host, question.host, GtkLength(kHostWidth));
+    gtk_file_chooser_set_extra_widget(chooser, host);
+  }
   SetStartFolder(chooser, saves, last_folder);
   SetFilter(chooser, question.content_types);
   return dialog;
@@ -81,27 +85,41 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
       static_cast<FileChooser*>(chooser)->OnResponse(response);
     };
     g_signal_connect(dialog_, "response", G_CALLBACK(on_response), this);
-    IgnoreEarlyKeys();
+    IgnoreEarlyPresses();
   }
-  GtkHost::ShowOverMainWindow(dialog_);
+  ComeToFront();
   return is_new;
 }
 
-// GTK marks the first file by itself, and a key that is pressed twice would choose it.
-void FileChooser::IgnoreEarlyKeys() {
-  is_used_ = IsSaving(dialog_);
-  const auto on_key = +[](GtkWidget*, GdkEventKey* event, gpointer chooser) -> gboolean {
-    bool& is_used = static_cast<FileChooser*>(chooser)->is_used_;
-    is_used |= !Activates(event->keyval);
-    return !is_used;
+bool FileChooser::ComeToFront() {
+  if (!dialog_) return false;
+  early_presses_.Begin();
+  gtk_widget_queue_draw(dialog_);
+  GtkHost::ShowOverMainWindow(dialog_);
+  return true;
+}
+
+// GTK marks the first file by itself, and whoever was pressing something else would choose it.
+void FileChooser::IgnoreEarlyPresses() {
+  const auto on_draw = +[](GtkWidget*, cairo_t*, gpointer presses) -> gboolean {
+    static_cast<EarlyPresses*>(presses)->OnSeen();
+    return FALSE;
   };
-  g_signal_connect(dialog_, "key-press-event", G_CALLBACK(on_key), this);
+  g_signal_connect(dialog_, "draw", G_CALLBACK(on_draw), &early_presses_);
+  const auto on_key = +[](GtkWidget*, GdkEvent* event, gpointer presses) -> gboolean {
+    return static_cast<EarlyPresses*>(presses)->Take(*event);
+  };
+  g_signal_connect(dialog_, "key-press-event", G_CALLBACK(on_key), &early_presses_);
   GtkGesture* const clicks = gtk_gesture_multi_press_new(dialog_);
+  gtk_gesture_single_set_button(GTK_GESTURE_SINGLE(clicks), 0);  // any
   gtk_event_controller_set_propagation_phase(GTK_EVENT_CONTROLLER(clicks), GTK_PHASE_CAPTURE);
-  const auto on_click = +[](GtkGesture*, int, double, double, gpointer chooser) {
-    static_cast<FileChooser*>(chooser)->is_used_ = true;
+  const auto on_click = +[](GtkGesture* clicks, int, double, double, gpointer presses) {
+    const GdkEvent* const event = gtk_gesture_get_last_event(clicks, nullptr);
+    if (static_cast<EarlyPresses*>(presses)->Take(*event)) {
+      gtk_gesture_set_state(clicks, GTK_EVENT_SEQUENCE_CLAIMED);
+    }
   };
-  g_signal_connect(clicks, "pressed", G_CALLBACK(on_click), this);
+  g_signal_connect(clicks, "pressed", G_CALLBACK(on_click), &early_presses_);
   g_object_set_data_full(G_OBJECT(dialog_), "clicks", clicks, g_object_unref);
 }
 
@@ -134,14 +152,15 @@ void FileChooser::AskToReplace(const std::string& file) {
 
 void FileChooser::Finish(std::vector<std::string> files) {
   if (!files.empty()) last_folders_[IsSaving(dialog_)] = SplitPath(files.front()).directory;
-  Close();
   const OnChosen on_chosen = std::exchange(on_chosen_, nullptr);
+  Close();
   if (!files.empty()) on_chosen(std::move(files));
 }
 
 void FileChooser::Close() {
   if (dialog_) gtk_widget_destroy(std::exchange(dialog_, nullptr));
   frame_keeper_.reset();
+  on_chosen_ = nullptr;
 }
 
 }  // namespace quorli

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/linux/desktop/early_presses.h"
 #include "platform/linux/desktop/gtk_host.h"
 
 namespace quorli {
@@ -12,6 +13,7 @@ namespace quorli {
 struct FileQuestion {
   bool is_for_saving = false;
   std::string name{};  // suggested, for saving
+  std::string host{};  // that it comes from
   bool allow_several = false;
   std::vector<std::string> content_types{};  // any, when there are none
 };
@@ -29,16 +31,19 @@ class FileChooser {
   // False when the dialog was open already, and comes to the front, or when there can be none, and
   // the user is told.
   bool Ask(const FileQuestion& question, OnChosen on_chosen);
+  // False when it isn't open.
+  bool ComeToFront();
+  // Without a choice.
+  void Close();
 
  private:
-  void IgnoreEarlyKeys();
+  void IgnoreEarlyPresses();
   void OnResponse(int response);
   void AskToReplace(const std::string& file);
   void Finish(std::vector<std::string> files);
-  void Close();
 
   GtkWidget* dialog_ = nullptr;
-  bool is_used_ = false;  // somebody has clicked there, or pressed a key that moves
+  EarlyPresses early_presses_;
   std::optional<GtkHost::FrameKeeper> frame_keeper_;
   OnChosen on_chosen_;
   std::string last_folders_[2];  // to open from, and to save into

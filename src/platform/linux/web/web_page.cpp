@@ -4,11 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <string_view>
 #include <utility>
 #include <vector>
 
-#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/text_table.h"
@@ -284,15 +284,6 @@ bool IsShort(WebKitScriptDialog* dialog) {
          (!asks || ToText(webkit_script_dialog_prompt_get_default_text(dialog)).size() <= kLongest);
 }
 
-// The same holds for the kinds of file that a page wants.
-gboolean OnFileChooser(WebKitWebView*, WebKitFileChooserRequest* request, gpointer) {
-  constexpr guint kMaxKinds = 100;
-  const gchar* const* const kinds = webkit_file_chooser_request_get_mime_types(request);
-  if (!kinds || g_strv_length(const_cast<gchar**>(kinds)) <= kMaxKinds) return FALSE;
-  webkit_file_chooser_request_cancel(request);
-  return TRUE;
-}
-
 // WebKit would open the system's dialog, which stops the program until it is closed, as often as a
 // page asks for it.
 gboolean OnPrint(WebKitWebView*, WebKitPrintOperation*, gpointer) { return TRUE; }
@@ -381,7 +372,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "authenticate", G_CALLBACK(OnPassword), nullptr);
   g_signal_connect(view_, "show-option-menu", G_CALLBACK(OnOptions), this);
   g_signal_connect(view_, "script-dialog", G_CALLBACK(OnDialog), this);
-  g_signal_connect(view_, "run-file-chooser", G_CALLBACK(OnFileChooser), nullptr);
+  g_signal_connect(view_, "run-file-chooser", G_CALLBACK(OnFileChooser), this);
   g_signal_connect(view_, "query-tooltip", G_CALLBACK(OnTooltip), nullptr);
   KeepPointer(view_);
   KeepInside(view_);
@@ -405,17 +396,10 @@ void WebPage::Load(const std::string& address) {
   webkit_web_view_load_uri(view_, address.c_str());
 }
 
-// What is pressed when another host's page has just come was meant for the one before. Whoever goes
-// on clicking hasn't looked yet.
 gboolean WebPage::OnInput(GtkWidget*, GdkEvent* event, gpointer self) {
-  constexpr int64_t kMillisecondsToNotice = 500;
   auto& page = *static_cast<WebPage*>(self);
-  const int64_t now = ClockMilliseconds();
-  const bool is_escape = event->type == GDK_KEY_PRESS && event->key.keyval == GDK_KEY_Escape;
-  if (!is_escape && now - page.host_seen_ < kMillisecondsToNotice) {
-    if (event->type != GDK_KEY_PRESS) page.host_seen_ = std::max(page.host_seen_, now);
-    return TRUE;
-  }
+  // Pressed again, a field would forget that it has asked for a file.
+  if (page.early_presses_.Take(*event) || page.chooser_.ComeToFront()) return TRUE;
   page.may_offer_ = page.is_pressed_ = true;
   return FALSE;
 }
@@ -452,6 +436,28 @@ gboolean WebPage::OnDialog(WebKitWebView* view, WebKitScriptDialog* dialog, gpoi
   return TRUE;
 }
 
+// A request that is dropped unanswered tells the page that nothing was chosen.
+gboolean WebPage::OnFileChooser(WebKitWebView*, WebKitFileChooserRequest* request, gpointer page) {
+  constexpr size_t kMaxKinds = 100;  // this process looks for them in each file
+  FileQuestion question;
+  question.allow_several = webkit_file_chooser_request_get_select_multiple(request) != FALSE;
+  const gchar* const* kind = webkit_file_chooser_request_get_mime_types(request);
+  for (; kind && *kind; ++kind) {
+    if (question.content_types.size() == kMaxKinds) return TRUE;
+    question.content_types.push_back(*kind);
+  }
+  const std::shared_ptr<void> kept(g_object_ref(request), g_object_unref);
+  const auto answer = [kept](const std::vector<std::string>& files) {
+    std::vector<const gchar*> paths;
+    for (const std::string& file : files) paths.push_back(file.c_str());
+    paths.push_back(nullptr);
+    webkit_file_chooser_request_select_files(static_cast<WebKitFileChooserRequest*>(kept.get()),
+                                             paths.data());
+  };
+  static_cast<WebPage*>(page)->chooser_.Ask(question, answer);
+  return TRUE;
+}
+
 void WebPage::OfferDownload(const std::string& address, const std::string& name) {
   if (std::exchange(may_offer_, false)) {
     AppNotification::GetInstance().DownloadToFile(address, name);
@@ -459,15 +465,14 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
 }
 
 void WebPage::OnShown() {
+  chooser_.Close();
   HideUntilPainted(view_);
   const std::string address = GetAddress(), last = origin_;
   origin_ = GetHost(address);
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);
-  if (origin_ != last) host_seen_ = kNotSeen;
+  if (origin_ != last) early_presses_.Begin();
   if (const auto callback = on_title_changed) callback();
 }
-
-void WebPage::OnSeen() { host_seen_ = std::min(host_seen_, ClockMilliseconds()); }
 
 void WebPage::OnLoadFailed(const std::string& address, TextId<0> reason) {
   if (const auto callback = on_load_failed) return callback();

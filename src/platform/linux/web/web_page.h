@@ -2,13 +2,13 @@
 
 #include <webkit2/webkit2.h>
 
-#include <cstdint>
 #include <functional>
-#include <limits>
 #include <string>
 #include <utility>
 
 #include "kit/base/text_table.h"
+#include "platform/linux/desktop/early_presses.h"
+#include "platform/linux/desktop/file_chooser.h"
 
 namespace quorli {
 
@@ -62,7 +62,7 @@ class WebPage {
   std::function<void()> on_load_failed;
   void OnLoadFailed(const std::string& address, TextId<0> reason);
   void OnShown();
-  void OnSeen();
+  void OnSeen() { early_presses_.OnSeen(); }
   // Offers a file for saving: one for each click, and one for each address that the program opens.
   void OfferDownload(const std::string& address, const std::string& name);
 
@@ -71,12 +71,13 @@ class WebPage {
   static gboolean OnOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*,
                             GdkRectangle* field, gpointer page);
   static gboolean OnDialog(WebKitWebView*, WebKitScriptDialog* dialog, gpointer page);
+  static gboolean OnFileChooser(WebKitWebView*, WebKitFileChooserRequest* request, gpointer page);
 
   WebKitWebView* const view_;
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;
-  static constexpr int64_t kNotSeen = std::numeric_limits<int64_t>::max();
-  int64_t host_seen_ = kNotSeen;  // when its first page was painted
+  EarlyPresses early_presses_;  // since the last change of the host
+  FileChooser chooser_;
   bool may_offer_ = false;
   bool is_pressed_ = false;
   bool has_talked_ = false;

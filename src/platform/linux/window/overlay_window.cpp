@@ -15,8 +15,6 @@ namespace {
 
 constexpr guint kFollowMilliseconds = 15;
 constexpr int64_t kPatienceMilliseconds = 1000;
-// Until somebody who is pressing sees that a window has gone.
-constexpr int64_t kMillisecondsToNotice = 500;
 
 std::vector<OverlayWindow*> g_shown;      // the front one last
 int64_t g_gone = -kMillisecondsToNotice;  // when the last one went by itself

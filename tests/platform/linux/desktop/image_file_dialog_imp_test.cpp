@@ -1,9 +1,6 @@
 #include "platform/linux/desktop/image_file_dialog_imp.h"
 
-#include <gdk/gdk.h>
 #include <gtest/gtest.h>
-
-#include <chrono>
 
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
@@ -80,19 +77,22 @@ TEST_F(ImageFileDialogTest, BeginsInTheFolderOfTheLastChoice) {
   EXPECT_TRUE(session_.WaitUntil([&] { return user_.GetFolder() == folder_.path(); }));
 }
 
-// GTK has marked the first file already.
-TEST_F(ImageFileDialogTest, TheEnterThatOpensItTwiceChoosesNothing) {
+// GTK has marked the first file already, and suggests a name for saving.
+TEST_F(ImageFileDialogTest, WhatIsPressedQuicklyChoosesNothing) {
   service_.PickMedia();
   user_.Choose(picture_);
   WaitForFiles();
   service_.PickMedia();
-  ASSERT_TRUE(session_.WaitUntil(FileDialogUser::SeesMarkedFile));
-  user_.Press(GDK_KEY_Return);
-  const auto later = std::chrono::steady_clock::now() + std::chrono::seconds(1);
-  session_.WaitUntil([&] { return std::chrono::steady_clock::now() > later; });
+  user_.PressQuickly();
   ASSERT_TRUE(user_.SeesDialog());
   user_.Choose(picture_);
   WaitForFiles();
+
+  EXPECT_TRUE(service_.SaveImage(picture_));
+  user_.PressQuickly();
+  ASSERT_TRUE(user_.SeesDialog());
+  user_.SaveAs(folder_.path(), "copy.png");
+  EXPECT_TRUE(session_.WaitUntil([&] { return !folder_.Read("copy.png").empty(); }));
 }
 
 TEST_F(ImageFileDialogTest, SavesThePictureAsItWasWhenAsked) {

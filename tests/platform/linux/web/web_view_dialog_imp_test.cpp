@@ -17,6 +17,7 @@
 #include "platform/linux/http/trusted_certificates.h"
 #include "platform/linux/web/web_memory.h"
 #include "tests/platform/linux/desktop_session.h"
+#include "tests/platform/linux/file_dialog_user.h"
 #include "tests/platform/linux/test_certificate.h"
 #include "tests/platform/linux/web_site.h"
 #include "tests/support/event_recorder.h"
@@ -331,6 +332,26 @@ TEST_F(WebViewDialogTest, QuickPressesStayWithTheirHost) {
   EXPECT_TRUE(session_.WaitUntil(press_for_a_while));
   EXPECT_EQ(site_.CountVisits("/pressed"), 0);
   EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/pressed") > 0; }));
+}
+
+TEST_F(WebViewDialogTest, APageGetsTheFileThatIsChosenWhileItIsShown) {
+  const TemporaryFolder folder;
+  FileDialogUser user;
+  site_.Add("/page",
+            "<input type=file style='position:fixed;inset:0;width:100%;height:100%'"
+            " onchange='fetch(`/` + files[0].name)'>");
+  dialog_.SetInsets({});
+  dialog_.OpenUrl(site_.Address("/page"));
+  const int below_dialog = session_.form().GetClientRect().height() - 50;
+  EXPECT_TRUE(ClickUntil(300, below_dialog, FileDialogUser::SeesDialog));
+  Click(300, below_dialog);
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 50; });
+  user.Choose(folder.Write("mine", "mine"));
+  EXPECT_TRUE(WaitForVisit("/mine"));
+
+  EXPECT_TRUE(ClickUntil(300, below_dialog, FileDialogUser::SeesDialog));
+  dialog_.OpenUrl(site_.Address("/next"));
+  EXPECT_TRUE(session_.WaitUntil([] { return !FileDialogUser::SeesDialog(); }));
 }
 
 // Its picture would be as large as the page likes, and the window for it end the program.
