@@ -3,19 +3,32 @@
 #include <glib.h>
 #include <sys/wait.h>
 
+#include <algorithm>
+#include <memory>
+
 #include "kit/base/debug_log.h"
 #include "kit/base/text_table.h"
+#include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
-#include "platform/service.h"
+#include "platform/web_address.h"
 
 namespace quorli {
 namespace {
 
-void OnOpened(GPid process, int status, void*) {
+// A web page is of no use as a file.
+bool IsPage(const std::string& address) {
+  constexpr std::string_view kPages[] = {"", "htm", "html", "php", "asp", "aspx", "jsp", "do"};
+  return std::ranges::count(kPages, GetExtension(address)) > 0;
+}
+
+void OnOpened(GPid process, int status, void* data) {
   constexpr int kNoProgram = 3, kFailed = 4;  // of xdg-open itself, and not of what it started
   g_spawn_close_pid(process);
   const int code = WIFEXITED(status) ? WEXITSTATUS(status) : 0;
-  if (code == kNoProgram || code == kFailed) PostNotice(Text::NothingOpensIt);
+  const std::unique_ptr<std::string> address(static_cast<std::string*>(data));
+  if (code != kNoProgram && code != kFailed) return;
+  PostNotice(Text::NothingOpensIt);
+  if (!IsPage(*address)) AppNotification::GetInstance().DownloadToFile(*address, "");
 }
 
 // The address is one argument, and no shell reads it.
@@ -27,7 +40,7 @@ bool Open(const std::string& address) {
   GPid process;
   GError* error = nullptr;
   if (g_spawn_async(nullptr, arguments, nullptr, kFlags, nullptr, nullptr, &process, &error)) {
-    g_child_watch_add(process, OnOpened, nullptr);
+    g_child_watch_add(process, OnOpened, new std::string(address));
     return true;
   }
   DebugLog("No program opens addresses: %s", error->message);

@@ -5,7 +5,7 @@
 namespace quorli {
 
 // The programs that the user has chosen for such things. False when there is no way to ask for
-// them; when they don't open it, the user is told.
+// them; when they don't open it, the user is told, and may save it if it is a file.
 
 // For web addresses only.
 bool OpenBrowser(const std::string& address);

@@ -623,13 +623,19 @@ TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
                                   "1 mailto:help@quorli.example?subject=%E5%97%A8&body=\n"));
 }
 
-TEST_F(WebViewDialogTest, SaysWhenNothingOpensADocument) {
+TEST_F(WebViewDialogTest, WhatNothingOpensCanBeSavedUnlessItIsAPage) {
+  std::vector<std::string> offers;
+  AppNotification::Install(std::make_unique<OfferedFiles>(offers));
   EventRecorder events;
   const FakeOpener opener(3);
-  EXPECT_TRUE(dialog_.OpenUrl("https://quorli.example/a.odt", true));
-  EXPECT_TRUE(session_.WaitUntil([&] {
-    return std::ranges::count(events.Take(), UIEventId::kNoticeRequested, &UIEvent::id) == 1;
-  }));
+  for (const char* name : {"", "/join.html", "/a.odt"}) {
+    EXPECT_TRUE(dialog_.OpenUrl(std::string("https://quorli.example") + name, true));
+    EXPECT_TRUE(session_.WaitUntil([&] {
+      return std::ranges::count(events.Take(), UIEventId::kNoticeRequested, &UIEvent::id) == 1;
+    }));
+  }
+  EXPECT_THAT(offers, testing::ElementsAre("https://quorli.example/a.odt"));
+  RemoveServices();
 }
 
 }  // namespace
