@@ -49,7 +49,7 @@ std::vector<std::pair<std::string, std::string>> FindTextColumns(Database& datab
   return texts;
 }
 
-void PrepareDatabase(const std::string& path, const std::string& old_address,
+void PrepareDatabase(const std::string& path, const std::string& first_address,
                      const std::string& address) {
   Database database(path);
   database.Begin();
@@ -59,6 +59,11 @@ void PrepareDatabase(const std::string& path, const std::string& old_address,
   AddMissingColumns(database);
   database.Run(("PRAGMA user_version = " + std::to_string(kDataVersion)).c_str());
   for (const ServerArea* area : AllAreas()) database.Run(area->tables);
+  // One of the texts that follow the server to another address.
+  database.Run("CREATE TABLE IF NOT EXISTS place (address TEXT NOT NULL)");
+  database.Change("INSERT INTO place SELECT :first WHERE NOT EXISTS (SELECT 1 FROM place)",
+                  {{"first", first_address}});
+  const std::string old_address = database.FindTexts("SELECT address FROM place", {}).at(0);
   if (address != old_address) {
     for (const auto& [table, column] : FindTextColumns(database)) {
       database.Change("UPDATE " + table + " SET " + column + " = replace(" + column +

@@ -33,8 +33,8 @@ const ServerArea& Answers();
 
 std::span<const ServerArea* const> AllAreas();
 // Makes the tables and columns that are missing, and throws for data of a newer server. If the
-// server's address has changed, also rewrites all stored links to it.
-void PrepareDatabase(const std::string& path, const std::string& old_address,
+// server's address has changed, also rewrites all stored links to it. Older data don't name theirs.
+void PrepareDatabase(const std::string& path, const std::string& first_address,
                      const std::string& address);
 // All columns that hold texts, as "table" and "column".
 std::vector<std::pair<std::string, std::string>> FindTextColumns(Database& database);

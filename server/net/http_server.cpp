@@ -233,6 +233,11 @@ void HttpServer::Stop() {
   if (thread_.joinable()) thread_.join();
 }
 
+std::string HttpServer::address() const {
+  const char* const name = std::getenv("QUORLI_SERVER_NAME");
+  return name ? "https://" + std::string(name) + kRoot : MakeAddress(port_);
+}
+
 std::string HttpServer::MakeAddress(int port) {
   return "http://" + std::string(kHost) + ":" + std::to_string(port) + kRoot;
 }
@@ -253,7 +258,8 @@ void HttpServer::Start(Backend& backend, const std::string& examples) {
               [this](const auto& request, auto& response) {
                 // Written otherwise, an address wouldn't keep the file when its sender takes it
                 // back.
-                const bool is_plain = request.target.starts_with(std::string(kRoot) + "files/");
+                const std::string plain = std::string(kRoot) + "files/" + request.matches[1].str();
+                const bool is_plain = request.target.starts_with(plain);
                 is_plain ? SendFile(request.matches[1], response) : void(response.status = 404);
               });
 

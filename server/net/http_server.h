@@ -18,8 +18,8 @@ class HttpServer {
   ~HttpServer();
 
   int port() const { return port_; }
-  // All addresses begin with it.
-  std::string address() const { return MakeAddress(port_); }
+  // All addresses begin with it. Without a name they lead to this machine.
+  std::string address() const;
   static std::string MakeAddress(int port);
 
   // For the routes of other services, before Start.

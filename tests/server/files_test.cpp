@@ -36,15 +36,41 @@ TEST_F(Files, APictureComesBackAsItWas) {
   EXPECT_EQ(address, TextAt(answer, "content_url"));
   EXPECT_THAT(address, testing::EndsWith("/%E8%B2%93.png"));
   EXPECT_EQ(Fetch(server, address), content);
-  std::string otherwise = address;
-  otherwise.replace(address.find("files/"), 1, "%66");
-  EXPECT_EQ(Fetch(server, otherwise), "") << "whoever kept that would lose the file";
+  for (const size_t letter : {0, 6}) {
+    std::string otherwise = address;
+    const size_t place = address.find("files/") + letter;
+    char code[4];
+    std::snprintf(code, sizeof code, "%%%02X", static_cast<unsigned char>(address[place]));
+    otherwise.replace(place, 1, code);
+    EXPECT_EQ(Fetch(server, otherwise), "") << "whoever kept that would lose the file";
+  }
 
   httplib::Client client = MakeHttpClient(server);
   const std::string path = address.substr(address.find('/', 8));
   const auto part = client.Get(path, {httplib::make_range_header({{1, 3}})});
   EXPECT_EQ(part->status, 206);
   EXPECT_EQ(part->body, "PNG");
+}
+
+// As a proxy before it makes necessary.
+TEST_F(Files, AddressesFollowTheNameOfTheServer) {
+  const std::string photo = TextAt(Upload({{"image", "png", "a.png", "image/png"}}), "image_url");
+  guest.Call("setPayeeData", {{"idImage", photo}});
+  const std::string path = photo.substr(photo.find('/', 8)),
+                    here = photo.substr(0, photo.find('/', 8));
+  const auto find_photo = [&] {
+    return server.Query("SELECT idImage FROM payee WHERE uid = '" + guest.uid + "'");
+  };
+  for (const char* name : {"club.example", "other.example"}) {
+    server.Stop();
+    setenv("QUORLI_SERVER_NAME", name, 1);
+    server.Start();
+    EXPECT_EQ(find_photo(), "https://" + std::string(name) + path + "\n");
+  }
+  server.Stop();
+  unsetenv("QUORLI_SERVER_NAME");
+  server.Start();
+  EXPECT_EQ(find_photo(), here + path + "\n");
 }
 
 TEST_F(Files, OnlyPicturesAreShownByBrowsers) {
