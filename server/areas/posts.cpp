@@ -4,6 +4,7 @@
 #include "app/backend/records/post_fields.h"
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
+#include "server/names.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -617,7 +618,7 @@ constexpr CallEntry kCalls[] = {
                        : "DELETE FROM bookmark WHERE target_id = :post_sn");
      }},
     {"setPinnedPost", Caller::kSigned, ManagerOf(kChannel), SetPinnedPost},
-    {"getPostLikerList", Caller::kSigned, VisitorOf(kPost),
+    {"getPostLikerList", Caller::kSigned, MemberOf(kPost),
      [](Call& call) { AnswerLikers(call, "my_post", call.Get("post_sn")); }},
     {"getTopicList", Caller::kSession, ReaderOf(kChannel), GetTopics},
     {"sendTopic", Caller::kSigned, ReaderOf(kChannel).Speaking(), SendTopic},
@@ -696,7 +697,9 @@ bool TakeSharedChannel(Call& call, const std::string& link) {
     return call.FindText(std::string("SELECT ") + column +
                          " FROM channel WHERE id = :_shared_channel");
   };
-  call.SetField("text", EscapeHtml(find("name")) + "<br>" + EscapeHtml(find("text")));
+  // Its owner may change the words later, and whoever shares the link doesn't say them.
+  call.SetField("text",
+                "社群" + EscapeHtml(QuoteName(find("name"))) + "<br>" + EscapeHtml(find("text")));
   call.SetField("image_url", find("image"));
   return true;
 }

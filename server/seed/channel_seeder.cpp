@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kit/base/text_convert.h"
+#include "server/names.h"
 #include "server/passwords.h"
 #include "server/plain_text.h"
 #include "server/seed/class_seeder.h"
@@ -293,7 +294,7 @@ void ChannelSeeder::AddLinkToChannel(NewChat chat) {
   chat.text += " <a href=\"" + link + "\">" + link + "</a>";
   chat.root = chats_[chat.sender] = AddChat(data_, chat);
   chat.type = 8;
-  chat.text = EscapeHtml(get("name")) + "<br>" + EscapeHtml(get("text"));
+  chat.text = "社群" + EscapeHtml(QuoteName(get("name"))) + "<br>" + EscapeHtml(get("text"));
   chat.image = get("image");
   chat.content = link;
   AddChat(data_, chat);
