@@ -514,7 +514,9 @@ TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
                                            {"type", "8"},
                                            {"text", "another one"},
                                            {"content_url", link}});
-    EXPECT_THAT(TextAt(sent, text), testing::StartsWith(name.substr(0, name.find('\n')))) << call;
+    EXPECT_THAT(TextAt(sent, text),
+                testing::StartsWith("社群「" + name.substr(0, name.find('\n')) + "」"))
+        << call;
     EXPECT_THAT(TextAt(sent, text), testing::Not(testing::HasSubstr("another one"))) << call;
   }
 }
