@@ -214,8 +214,9 @@ struct Payment {
 };
 // Returns the address of the payment page.
 std::string OpenPayment(Call& call, const Payment& payment);
-// Whether the order could be made again now. The call goes on in the name of whoever has made it.
-bool IsPayable(Call& call, const std::string& token);
+// Whether the order could be made again now. If the price has gone down, the order follows it. The
+// call goes on in the name of whoever has made it.
+bool RenewOrder(Call& call, const std::string& token);
 // Completes or cancels a payment. Returns the status that the payment page ends with.
 int FinishPayment(Call& call, const std::string& token, bool is_paid);
 // Checks the call's "account" and "passwd" of a third-party app, and that the product was bought

@@ -551,8 +551,8 @@ std::string OpenPayment(Call& call, const Payment& payment) {
   return call.services.address + "resources/payment.html?order=" + token;
 }
 
-// The price is good for a day.
-bool IsPayable(Call& call, const std::string& token) {
+// The price is good for a day, unless there is a lower one.
+bool RenewOrder(Call& call, const std::string& token) {
   call.Set("_token", token);
   const auto find = [&](const std::string& column) {
     return call.FindText("SELECT " + column +
@@ -569,12 +569,25 @@ bool IsPayable(Call& call, const std::string& token) {
   const auto is_offered = [&](const char* order, const char* thing) {
     return find(order).empty() || FindOffer(call, find(thing)) == kDone;
   };
-  return !call.asker.empty() && is_offered("subscription_id", "s.channel_id") &&
-         is_offered("ticket_id", "t.schedule_id");
+  if (call.asker.empty() || !is_offered("subscription_id", "s.channel_id") ||
+      !is_offered("ticket_id", "t.schedule_id")) {
+    return false;
+  }
+  call.Change(
+      "UPDATE subscription SET cost = c.price FROM payment p, channel c WHERE token = :_token "
+      "AND subscription.id = subscription_id AND c.id = channel_id AND c.price < cost");
+  call.Change(
+      "UPDATE ticket SET cost = s.price FROM payment p, schedule s WHERE token = :_token "
+      "AND ticket.id = ticket_id AND s.id = schedule_id AND s.price BETWEEN 1 AND cost");
+  call.Change(
+      "UPDATE payment SET price = "
+      "coalesce((SELECT cost FROM subscription WHERE id = subscription_id), 0) + "
+      "coalesce((SELECT cost FROM ticket WHERE id = ticket_id), 0) WHERE token = :_token");
+  return true;
 }
 
 int FinishPayment(Call& call, const std::string& token, bool is_paid) {
-  if (!IsPayable(call, token) || !is_paid) {
+  if (!RenewOrder(call, token) || !is_paid) {
     call.Change("DELETE FROM payment WHERE token = :_token AND NOT is_paid");
   }
   if (!call.Has("SELECT 1 FROM payment WHERE token = :_token")) return kNotPaid;

@@ -135,9 +135,12 @@ Placeholders DescribeOrder(const Call& call) {
 }
 
 ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
+  const bool is_payable = RenewOrder(call, call.Get("order"));
   Placeholders order = DescribeOrder(call);
   std::string shown;
-  for (const auto& [name, text] : order) shown += text + "\n";
+  for (const auto& [name, text] : order) {
+    if (name != "price") shown += text + "\n";  // it only falls
+  }
   shown = Sha256Hex(shown);
   // Nobody pays for what the page didn't say, such as another day.
   const std::string& seen = call.Get("seen");
@@ -151,7 +154,7 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   if (call.Has("SELECT 1 FROM payment WHERE token = :order AND is_paid")) {
     return MessagePage(folder, "這筆付款完成了", "可以關掉這個視窗，回到 Quorli。");
   }
-  if (!IsPayable(call, call.Get("order"))) {
+  if (!is_payable) {
     return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");
   }
   order.emplace_back("shown", shown);

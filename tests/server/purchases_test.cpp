@@ -252,6 +252,27 @@ TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
   EXPECT_THAT(press(page), HasSubstr("status=2"));
 }
 
+TEST_F(Purchases, NobodyPaysMoreThanWhoeverOrdersNow) {
+  Fields lesson = Plan(paid, "199");
+  for (const char* call : {"addSubscription", "signupSchedule"}) {
+    SCOPED_TRACE(call);
+    const std::string page = TextAt(guest.Call(call, lesson), "url");
+    const std::string shown = Fetch(server, page);
+    const std::string seen = shown.substr(shown.find("name=\"seen\" value=\"") + 19, 64);
+    for (const char* price : {"99", "500"}) {
+      lesson[2].second = price;
+      EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
+      owner.Call(
+          "submitChannel",
+          {{"channel_sn", paid}, {"name", "存股小島"}, {"is_public", "1"}, {"price", price}});
+      EXPECT_THAT(Fetch(server, page), HasSubstr("付款 99 元")) << price;
+    }
+    EXPECT_THAT(Press(server, page, "pay=1&seen=" + seen), HasSubstr("memberPurchase.do?status="));
+  }
+  EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), "99");
+  EXPECT_EQ(TextAt(guest.Call("getScheduleTicketList"), "list/cost"), "99");
+}
+
 TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
   server.Query(kMakeManager);  // the guest
   std::string lesson;
