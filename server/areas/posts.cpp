@@ -482,7 +482,8 @@ void AddOptions(Call& call) {
   for (int i = 0; i < kMaxOptions; ++i) {
     const std::string text = call.Get("option" + std::to_string(i + 1));
     if (text.empty()) return;
-    Call::Require(text.size() <= 1000, kInvalid);
+    // A second line could be taken for the next option.
+    Call::Require(text.size() <= 1000 && text.find('\n') == text.npos, kInvalid);
     call.Set("_option", text);
     call.Set("_position", std::to_string(i));
     call.NewId();
@@ -659,6 +660,7 @@ constexpr CallEntry kCalls[] = {
     {"addKeep", Caller::kSigned, kOwnData, AddKeep},
     {"removeKeep", Caller::kSigned, kOwnData,
      [](Call& call) {
+       call.GetRequired("keep_sn");
        Call::Require(
            call.Change("DELETE FROM keep WHERE :keep_sn IN (id, root_id) AND uid = asker()"),
            kNotFound);

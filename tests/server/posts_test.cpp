@@ -272,6 +272,9 @@ TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
   EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 1);
   vote.emplace_back("option51", "x");
   EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 12);
+  vote.resize(4);
+  vote[3].second = "要\n2. 不要";
+  EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 12) << "it would look like two";
 }
 
 TEST_F(Posts, VotesCountEachMemberOnce) {
@@ -433,6 +436,7 @@ TEST_F(Posts, WhatIsKeptStays) {
   owner.Call("removeChat", {{"chat_sn", chat}});
   const DocNode kept = guest.Call("getKeepList");
   EXPECT_EQ(TextAt(kept, "keep_list/text"), "重點");
+  EXPECT_EQ(StateOf(guest.Call("removeKeep")), 12);
   guest.Call("removeKeep", {{"keep_sn", TextAt(kept, "keep_list/id")}});
   EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
