@@ -279,8 +279,8 @@ void HttpServer::Start(Backend& backend, const std::string& examples) {
                  if (is_read) SendPage(request, form + "&sent=1", response);
                });
 
-  const std::string animations =
-      "http://" + std::string(kHost) + ":" + std::to_string(port_) + "/v1/animations/";
+  std::string animations = address();
+  animations.replace(animations.size() - root.size(), root.size(), "/v1/animations/");
   server_.Get("/v1/categories", [=, this](const auto&, auto& response) {
     response.set_content(ListGifCategories(examples_, animations), kJson);
   });
