@@ -1,5 +1,7 @@
 #include "server/plain_text.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 
 #include "app/backend/records/member_markup.h"
@@ -23,6 +25,26 @@ std::string ToPlainText(std::string_view text, size_t max_size) {
     plain.resize(max_size);
   }
   return plain;
+}
+
+std::string CloseGaps(std::string_view text) {
+  constexpr std::u16string_view kBlankLetters = u"\u115F\u1160\u2800\u3164\uFFA0";
+  const std::u16string wide = LocalToWide(text);
+  std::u16string closed;
+  bool is_gap = false;
+  for (size_t i = 0; i < wide.size();) {
+    const size_t start = i;
+    UChar32 c = 0;
+    U16_NEXT(wide.data(), i, wide.size(), c);
+    const bool is_blank =
+        u_isUWhiteSpace(c) || u_isISOControl(c) || kBlankLetters.find(wide[start]) != wide.npos;
+    // Emojis are made of what can't be seen, but not behind a blank.
+    const bool goes_on =
+        is_gap && (is_blank || u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT));
+    if (!goes_on) closed += u_isISOControl(c) ? u" " : wide.substr(start, i - start);
+    is_gap = is_blank || goes_on;
+  }
+  return WideToLocal(closed);
 }
 
 std::string MakeTeaser(std::string_view text) {

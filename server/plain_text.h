@@ -8,6 +8,10 @@ namespace quorli {
 // What a chat or post says: one line without tags, cut to so many bytes between two characters.
 std::string ToPlainText(std::string_view text, size_t max_size);
 
+// The text with one blank for each stretch of blanks and line breaks. What stands below a wide gap
+// could be taken for another text.
+std::string CloseGaps(std::string_view text);
+
 // What those who haven't paid may read of a locked text, as markup: a third of it at most.
 std::string MakeTeaser(std::string_view text);
 

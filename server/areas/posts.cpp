@@ -482,9 +482,8 @@ void AddOptions(Call& call) {
   for (int i = 0; i < kMaxOptions; ++i) {
     const std::string text = call.Get("option" + std::to_string(i + 1));
     if (text.empty()) return;
-    // A second line could be taken for the next option.
-    Call::Require(text.size() <= 1000 && text.find('\n') == text.npos, kInvalid);
-    call.Set("_option", text);
+    Call::Require(text.size() <= 1000, kInvalid);
+    call.Set("_option", CloseGaps(text));
     call.Set("_position", std::to_string(i));
     call.NewId();
     call.Change("INSERT INTO vote_option VALUES (:_new_id, :event_sn, @_position, :_option)");
