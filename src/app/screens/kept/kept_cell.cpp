@@ -43,7 +43,8 @@ void KeptCell::SetEntry(KeptEntry entry) {
 std::string KeptCell::BuildMarkup() const {
   if (!entry_.is_locked) {
     if (entry_.type() != ContentType::kFile) return entry_.markup;
-    return GetText(Text::KeptFile, MarkupFile(*entry_.record));
+    const size_t title = entry_.markup.size() - entry_.record->text.size();
+    return entry_.markup.substr(0, title) + GetText(Text::KeptFile, MarkupFile(*entry_.record));
   }
   if (entry_.price <= 0) return IsPictureOrFilm(entry_) ? "" : GetText(Text::LockedMessage);
   if (IsPictureOrFilm(entry_)) return entry_.markup;

@@ -153,6 +153,14 @@ TEST_F(KeepListTest, AMediumShowsItsContentOnlyOnceItIsBought) {
   EXPECT_EQ(store_.media.At(0)->content, "http://localhost/m.mp3");
 }
 
+TEST_F(KeepListTest, ADocumentKeepsItsTitleWhenItIsBought) {
+  list_.SetSource(KeepSource::kMedia);
+  SlideTo(list_);
+  Answer("queryMultiMediaList", R"("nimbra_list":[{"id":"m","type":5,"title":"Title","point":30,
+      "is_unlock":1,"text":"notes.pdf"}])");
+  for (const char* words : {"see=Title", "see=notes.pdf"}) Do(words);
+}
+
 TEST_F(KeepListTest, ADraggedMaterialGoesBackWhenTheServerRefuses) {
   ShowMaterials();
   PressBarButton(OptionButton::kEdit);
