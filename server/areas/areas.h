@@ -92,8 +92,8 @@ void RequireContent(Call& call);
 // Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
 // without having seen it.
 void TakeShownText(Call& call, const std::string& channel);
-// People answer, like and vote for what they have seen: refuses a call that names another edition
-// ("seen_edition") than that post, topic, vote or quiz has now. Older programs name none.
+// People answer, like and vote for what they have seen: refuses a call that names an earlier
+// edition ("seen_edition") than that post, topic, vote or quiz has now. Older programs name none.
 void RequireSeen(Call& call, const std::string& id);
 // What the preview of a channel shows is the channel's own, whoever sends it. False for links that
 // lead elsewhere.

@@ -44,7 +44,7 @@ CREATE TABLE IF NOT EXISTS topic (
   text TEXT NOT NULL DEFAULT '',
   image TEXT NOT NULL DEFAULT '',
   content TEXT NOT NULL DEFAULT '',
-  edition INTEGER NOT NULL DEFAULT 1  -- another one whenever it says something else
+  edition INTEGER NOT NULL DEFAULT 1  -- a later one whenever it says something else; 0: removed
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
 CREATE INDEX IF NOT EXISTS topic_by_root ON topic (root_id) WHERE root_id <> '';
@@ -155,11 +155,13 @@ LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id AND who.uid = p.poster
 WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
 
--- Of blocked people only managers see the topics: nobody else might remove them.
+-- Of blocked people only managers see the topics: nobody else might remove them. A topic's edition
+-- is the latest of its own and those of its replies.
 CREATE TEMP VIEW my_topic AS
 SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = asker()) AS is_unseen,
   t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
-  t.edition, 0 AS size, 0 AS duration,
+  max(t.edition, coalesce((SELECT max(edition) FROM topic WHERE root_id = t.id), 0)) AS edition,
+  0 AS size, 0 AS duration,
   (SELECT count(*) FROM topic WHERE root_id = t.id) AS child_count,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = t.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = t.id), '') AS like_types,
@@ -242,8 +244,8 @@ void RequireAuthorOrManager(Call& call) {
 }
 
 // When a post or topic is about to say something else, this gives it another edition. Whoever has
-// liked or answered it hears so, and what it was: one line until they have read that or the topic.
-// "Old" selects the subject, or the part of it that changes.
+// liked or answered it hears so, and what it was: one line, which keeps the first words until it is
+// read. "Old" selects the subject, or the part of it that changes.
 void StartEdition(Call& call, const std::string& old, const std::string& what, Notice notice) {
   call.Set("_subject", notice.subject);
   if (!call.Has("SELECT 1 FROM (" + old +
@@ -251,29 +253,26 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
     return;
   }
   call.Change("UPDATE post SET edition = edition + 1 WHERE id = :_subject");
-  call.Change("UPDATE topic SET edition = edition + 1 WHERE id = :_subject");
+  call.NewId();
+  call.Change("UPDATE topic SET edition = :_new_id WHERE id = :_subject");
   const std::string text = call.FindText(
       "SELECT text FROM post WHERE id = :_subject "
       "UNION ALL SELECT text FROM topic WHERE id = :_subject");
-  call.Set("_thread",
-           call.FindText("SELECT iif(root_id = '', id, root_id) FROM topic WHERE id = :_subject"));
   notice.type = NoticeType::kChange;
-  notice.text = "改寫了你回應過的" + what + "：" + ToPlainText(text, 120);
-  NotifyOfChange(
-      call,
-      call.FindTexts("SELECT st.uid FROM (" + old +
-                     ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
-                     "SELECT uid FROM liking WHERE target_id = :_subject UNION "
-                     "SELECT uid FROM topic_answer WHERE topic_id = :_subject) "
-                     "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author "
-                     "AND (NOT EXISTS (SELECT 1 FROM notification "
-                     "WHERE uid = st.uid AND subject = :_subject AND type = 15 AND status = 0) "
-                     "OR EXISTS (SELECT 1 FROM bookmark WHERE uid = st.uid "
-                     "AND target_id = :_thread))"),
-      notice);
-  call.Change(
-      "DELETE FROM bookmark WHERE target_id = :_thread AND EXISTS (SELECT 1 FROM notification "
-      "WHERE uid = bookmark.uid AND subject = :_subject AND type = 15 AND status = 0)");
+  call.Set("_told", "改寫了你回應過的" + what);
+  call.Set("_words", QuoteChanged(text, call.Get("text"), 120));
+  for (const std::string& uid :
+       call.FindTexts("SELECT st.uid FROM (" + old +
+                      ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
+                      "SELECT uid FROM liking WHERE target_id = :_subject UNION "
+                      "SELECT uid FROM topic_answer WHERE topic_id = :_subject) "
+                      "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author")) {
+    call.Set("_uid", uid);
+    notice.text = call.FindText(
+        "SELECT text FROM notification WHERE uid = :_uid AND subject = :_subject AND status = 0 "
+        "AND instr(text, :_told) = 1 UNION ALL SELECT :_told || '：' || :_words");
+    NotifyOfChange(call, {uid}, notice);
+  }
 }
 
 // A post is liked, and locked, with all its parts. Returns which one it is.
@@ -422,6 +421,28 @@ void SetPinnedPost(Call& call) {
   PinPost(call, call.Get("channel_sn"), call.Get("post_sn"));
 }
 
+// Whoever answers a topic has also read its replies. Those that were changed meanwhile don't keep
+// the answer back, or their authors could do so for ever.
+void TellOfChangedReplies(Call& call) {
+  if (call.Get("seen_edition").empty()) return;
+  for (const std::string& id :
+       call.FindTexts("SELECT id FROM my_topic t WHERE root_id = :root_sn AND root_id <> '' "
+                      "AND edition > @seen_edition AND NOT is_unseen AND asker() NOT IN ("
+                      "SELECT sender FROM topic WHERE id = t.id UNION "
+                      "SELECT uid FROM liking WHERE target_id = t.id UNION "
+                      "SELECT uid FROM topic_answer WHERE topic_id = t.id)")) {
+    call.Set("_reply", id);
+    const std::string words =
+        ToPlainText(call.FindText("SELECT text FROM topic WHERE id = :_reply"), 120);
+    Notify(call, call.asker,
+           {.type = NoticeType::kChange,
+            .text = "的回覆在你回答時改過了" + (words.empty() ? "" : "：" + words),
+            .sender = call.FindText("SELECT sender FROM topic WHERE id = :_reply"),
+            .channel = call.Get("channel_sn"),
+            .subject = id});
+  }
+}
+
 void SendTopic(Call& call) {
   RequireContent(call);
   Call::Require(
@@ -430,6 +451,7 @@ void SendTopic(Call& call) {
       kNotFound);
   if (call.Get("topic_sn").empty()) {
     RequireSeen(call, call.Get("root_sn"));
+    TellOfChangedReplies(call);
     call.SetMade("topic_sn", call.NewId());
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
@@ -438,11 +460,13 @@ void SendTopic(Call& call) {
     call.Change(
         "DELETE FROM bookmark WHERE target_id = :root_sn AND uid <> asker() "
         "AND uid NOT IN (SELECT uid FROM block WHERE target_uid = asker())");
+  } else {
+    RequireAuthorOrManager(call);
+    Call::Require(call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND edition > 0"), kNotFound);
+    const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
+    StartEdition(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
+                 is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   }
-  RequireAuthorOrManager(call);
-  const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
-  StartEdition(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
-               is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   Call::Require(
       call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
@@ -455,6 +479,7 @@ void SendTopic(Call& call) {
 
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
+  call.Change("DELETE FROM liking WHERE target_id = :topic_sn");
   // Its author could turn an answer round: it would seem to be about what stands above.
   const bool leaves_place = call.Has(
       "SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn AND root_id <> '' "
@@ -465,7 +490,7 @@ void RemoveTopic(Call& call) {
   }
   call.Change(
       "UPDATE topic SET type = 0, text = '回覆已刪除', image = '', content = '', "
-      "edition = edition + 1 WHERE id = :topic_sn");
+      "edition = 0 WHERE id = :topic_sn");
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
 }
 
@@ -706,16 +731,15 @@ bool TakeSharedChannel(Call& call, const std::string& link) {
 }
 
 void RequireSeen(Call& call, const std::string& id) {
-  const std::string& seen = call.Get("seen_edition");
-  if (seen.empty()) return;
+  if (call.Get("seen_edition").empty()) return;
   call.Set("_seen", id);
-  const std::string edition = call.FindText(
-      "SELECT edition FROM post WHERE id = "
-      "(SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :_seen) "
-      "UNION ALL SELECT edition FROM topic WHERE id = :_seen "
-      "UNION ALL SELECT edition FROM vote_event WHERE id = :_seen "
-      "UNION ALL SELECT edition FROM quiz WHERE id = :_seen");
-  Call::Require(edition.empty() || seen == edition, kOutdated);
+  Call::Require(!call.Has("SELECT 1 FROM (SELECT edition FROM post WHERE id = "
+                          "(SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :_seen) "
+                          "UNION ALL SELECT edition FROM topic WHERE id = :_seen "
+                          "UNION ALL SELECT edition FROM vote_event WHERE id = :_seen "
+                          "UNION ALL SELECT edition FROM quiz WHERE id = :_seen) "
+                          "WHERE edition NOT BETWEEN min(1, @seen_edition) AND @seen_edition"),
+                kOutdated);
 }
 
 void TakeShownText(Call& call, const std::string& channel) {

@@ -200,11 +200,22 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
     guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", topic}, {"text", text}});
   };
   change("誰要來呢？");
-  // They look at the topic, not at the notice.
+  Send(owner, "公告");
+  // They look at the topic and answer it again, not at the notice.
   stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}});
-  for (const char* text : {"誰要來呢？", "誰要付錢？", "誰要付很多錢？"}) change(text);
-  EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的話題：誰要來呢？",
-                                                  "「guest」改寫了你回應過的話題：誰要來？"));
+  stranger.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "我！"}});
+  owner.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "早"}});
+  change("誰要付錢？");
+  EXPECT_THAT(read_notices(stranger),
+              ElementsAre("「guest」改寫了你回應過的話題：誰要來？", "發表了新貼文"))
+      << "the latest first";
+
+  std::string start;
+  for (int i = 0; i < 50; ++i) start += "水";
+  change((start + "費用一百元").c_str());
+  read_notices(stranger);
+  change((start + "費用一萬元").c_str());
+  EXPECT_THAT(read_notices(stranger), ElementsAre(testing::EndsWith("水水費用一百元")));
 }
 
 TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
@@ -236,10 +247,18 @@ TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
   EXPECT_THAT(read_notices(owner), ElementsAre("「guest」改寫了你回應過的回覆：要喝茶嗎？"));
   send(stranger, "好啊", {{"topic_sn", answer}});
   EXPECT_THAT(read_notices(owner), ElementsAre()) << "who has written above it";
+  stranger.Call("likeTopic", {{"topic_sn", reply}, {"like_type", "0"}});
   // Whatever else the call says.
   guest.Call("removeTopic", {{"topic_sn", reply}, {"channel_sn", "1"}, {"text", "要付錢嗎？"}});
   EXPECT_THAT(read_notices(stranger), ElementsAre()) << "what is gone isn't sent around";
+  for (const TestClient* client : {&guest, &owner}) {
+    EXPECT_EQ(send(*client, "要付錢嗎？", {{"topic_sn", reply}}), "") << "it stays removed";
+  }
   EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "讚", "好啊"));
+  EXPECT_EQ(TextAt(guest.Call("getTopicLikerList", {{"topic_sn", reply}}), "like_count"), "0");
+  EXPECT_EQ(StateOf(stranger.Call("likeTopic", {{"topic_sn", reply}, {"seen_edition", "999999"}})),
+            13)
+      << "they liked what it said";
   stranger.Call("removeTopic", {{"topic_sn", answer}});
   EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "讚"));
 }
@@ -407,6 +426,36 @@ TEST_F(Posts, PeopleAnswerTheWordsThatTheyHaveSeen) {
                                   << ": older programs don't say what they have seen";
     }
   }
+}
+
+TEST_F(Posts, WhoAnswersATopicHearsWhichRepliesWereChangedMeanwhile) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const auto send = [&](const TestClient& client, const char* text, const Fields& more) {
+    Fields fields{{"channel_sn", channel}, {"text", text}};
+    fields.insert(fields.end(), more.begin(), more.end());
+    return TextAt(client.Call("sendTopic", fields), "info/id");
+  };
+  const std::string topic = send(owner, "聚餐", {});
+  const std::string reply = send(guest, "我請大家吃飯", {{"root_sn", topic}});
+  const auto look = [&] {
+    return TextAt(
+        stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}}),
+        "info/edition");
+  };
+  const auto answer = [&](const std::string& seen) {
+    const std::string id = send(stranger, "我同意", {{"root_sn", topic}, {"seen_edition", seen}});
+    EXPECT_NE(id, "");
+    const auto told = TextsOf(stranger.Call("getNotificationList"), "list", "text");
+    stranger.Call("setNotificationStatus", {{"status", "2"}});
+    stranger.Call("removeTopic", {{"topic_sn", id}});
+    return told;
+  };
+  const std::string first = look();
+  send(owner, "早", {{"root_sn", topic}});
+  EXPECT_THAT(answer(first), IsEmpty()) << "nothing has changed";
+  send(guest, "你請大家吃飯", {{"topic_sn", reply}});
+  EXPECT_THAT(answer(first), ElementsAre("「guest」的回覆在你回答時改過了：你請大家吃飯"));
+  EXPECT_THAT(answer(look()), IsEmpty()) << "they have seen it";
 }
 
 TEST_F(Posts, APostSaysSomethingElseWithOtherParts) {
