@@ -24,6 +24,9 @@ namespace {
 
 constexpr int kMaxLines = 40;
 
+// Of a reply that only says that it was removed, and stays so.
+constexpr char kRemovedEdition[] = "0";
+
 enum Part { kReply = kFirstOwnPart, kMore };
 
 int GetTextHeight(TopicItem& item, const KW_HTMLViewer& viewer) {
@@ -181,10 +184,12 @@ void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
   std::vector<MenuAction> actions{
       {Text::CopyTopic, [=, this] { CopyText(*this, StripMarkup(topic->text)); }}};
   if (topic->sender->uid == GetGameCenter()->GetUid() || channel_->IsManagedByUser()) {
-    actions.push_back({Text::EditTopic, [=, this] {
-                         editor_->SetTopic(channel_, topic, topic == topic_ ? nullptr : topic_);
-                         ShowDialog(*editor_, [this] { RefreshItems(); });
-                       }});
+    if (topic->edition != kRemovedEdition) {
+      actions.push_back({Text::EditTopic, [=, this] {
+                           editor_->SetTopic(channel_, topic, topic == topic_ ? nullptr : topic_);
+                           ShowDialog(*editor_, [this] { RefreshItems(); });
+                         }});
+    }
     actions.push_back({Text::DeleteTopic, [=, this] { AskToDelete(topic); }});
   }
   ShowMenu(std::move(actions), topic->sender->name);
