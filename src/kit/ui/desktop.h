@@ -41,6 +41,9 @@ class KW_Desktop {
   // The same for Enter and the space bar, which press `control`. `again` says that the key is still
   // held, or was pressed twice.
   bool TakeKeyAim(KW_Control* control, bool again);
+  // What comes now has kept the user waiting: no press is aimed at it before they have seen it, nor
+  // while they go on clicking.
+  void ExpectSurprise();
   // The controls have become something else.
   void LoseAim() { aim_.control = key_aim_.control = nullptr; }
   void DoubleClick(MouseButton button, int x, int y);
@@ -160,6 +163,7 @@ class KW_Desktop {
   void TellDetached(KW_Control& control);
   void InsertControl(KW_Control& control);
 
+  bool IsSurprise();
   // Returns false, and leaves the aim, when a hasty press would hit something else.
   static bool MoveAim(Aim& aim, KW_Control* control, std::optional<Point> point, bool is_hasty);
   bool CanHaveFocus(const KW_Control& control) const;
@@ -184,6 +188,7 @@ class KW_Desktop {
   KW_Control* capture_ = nullptr;
   Aim aim_;
   int64_t aim_time_ = 0;
+  int64_t surprise_end_ = 0;
   Aim key_aim_;
   Point pointer_;
   Point grip_;  // where the left button went down, from the pressed control's corner

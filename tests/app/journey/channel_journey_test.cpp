@@ -76,6 +76,8 @@ TEST_F(JourneyTest, AJoinLinkOpensItsChannelFromAnywhere) {
     user.See("OptionButton4");
     user.RunBetweenFrames(
         [&] { GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "quorle://join/" + id); });
+    user.See("JoinButton");
+    user.Do("wait=1");
     user.Click("JoinButton");
     WaitUntilMemberOf(user, "陽台菜園");
     user.See("個人資料");

@@ -30,6 +30,8 @@ TEST_F(JourneyTest, APaidClassFromItsPlanToItsRecording) {
       player = &InstallSample<SamplePlayer>();
       GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "join/" + channel);
     });
+    kai.See("JoinButton");
+    kai.Do("wait=1");
     kai.Click("JoinButton");
     WaitUntilMemberOf(kai, "陽台菜園");
     WaitFor(kai, "planned");

@@ -177,6 +177,24 @@ TEST_F(StageFixture, TwoClicksSelectAWordAndThreeAllOfTheText) {
   EXPECT_EQ(field.GetSelectedText(), "long words");
 }
 
+TEST_F(StageFixture, WhatComesLateIsSeenBeforeItIsPressed) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  int clicks = 0;
+  form.project().Find<KW_BitButton>("SaveButton")->on_click = [&] { ++clicks; };
+  Do("click=SaveButton");
+  EXPECT_EQ(clicks, 1);
+  stage_.manager().desktop().ExpectSurprise();
+  for (int i = 0; i < 4; ++i) {
+    Do("click=SaveButton");
+    Do("key=enter");
+    stage_.Wait(0.55f);
+  }
+  EXPECT_EQ(clicks, 1);
+  stage_.Wait(0.1f);
+  Do("click=SaveButton");
+  EXPECT_EQ(clicks, 2);
+}
+
 // What opens after the first click isn't what the others were aimed at.
 TEST_F(StageFixture, QuickClicksCountOnlyWhereTheFirstDid) {
   auto& form = Open<TestPage>("gallery_form.xml");

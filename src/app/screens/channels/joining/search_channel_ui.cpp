@@ -131,6 +131,7 @@ void SearchChannelUI::OpenById(const std::string& id) {
           MainFrameUI::ShowSelectedPage();
           page_->SetChannel(found.channel, /*may_join=*/!found.is_joined);
           MainFrameUI::GetSelectedPage().SlideOutTo(*page_);
+          manager().desktop().ExpectSurprise();
         });
 }
 
