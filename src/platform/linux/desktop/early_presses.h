@@ -21,6 +21,7 @@ class EarlyPresses {
  private:
   static constexpr int64_t kNotSeen = std::numeric_limits<int64_t>::max();
   int64_t last_ = kNotSeen;  // or when it was first seen
+  bool is_awaited_ = false;  // somebody has pressed before that
 };
 
 }  // namespace quorli

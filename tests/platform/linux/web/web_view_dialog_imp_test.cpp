@@ -4,11 +4,13 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
 #include <thread>
 
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
@@ -352,6 +354,28 @@ TEST_F(WebViewDialogTest, APageGetsTheFileThatIsChosenWhileItIsShown) {
   EXPECT_TRUE(ClickUntil(300, below_dialog, FileDialogUser::SeesDialog));
   dialog_.OpenUrl(site_.Address("/next"));
   EXPECT_TRUE(session_.WaitUntil([] { return !FileDialogUser::SeesDialog(); }));
+}
+
+// Nothing shows for a while, so they press again and again.
+TEST_F(WebViewDialogTest, ImpatientPeopleSeeThePageBeforeTheyPressThere) {
+  site_.server().Get("/pay", [](const httplib::Request&, httplib::Response& response) {
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    response.set_content(
+        "<body style='height:100vh'>x<script>const shown = performance.now();"
+        "onmousedown = () => fetch(performance.now() - shown < 1000 ? '/early' : "
+        "'/pressed')</script>",
+        "text/html");
+  });
+  dialog_.OpenUrl(site_.Address("/pay"));
+  int64_t last_press = 0;
+  EXPECT_TRUE(session_.WaitUntil([&] {
+    if (ClockMilliseconds() - last_press > 700) {
+      Click(300, 500);
+      last_press = ClockMilliseconds();
+    }
+    return site_.CountVisits("/early") + site_.CountVisits("/pressed") > 0;
+  }));
+  EXPECT_EQ(site_.CountVisits("/early"), 0);
 }
 
 // Its picture would be as large as the page likes, and the window for it end the program.
