@@ -55,11 +55,10 @@ void PinnedBar::PlaceBar(Rect& area) {
   if (is_shown) area.top = panel.bottom();
 }
 
-// The message may be older than all that are loaded.
+// The message may be older than all that are loaded, and a post may be changed meanwhile.
 void PinnedBar::FetchWords() {
   const std::string id = screen_.conversation().GetPinnedId();
-  const bool is_known = (id == shown_id_ && shown_) || screen_.list().Find(id);
-  if (id.empty() || is_known || std::exchange(asked_id_, id) == id) return;
+  if (id.empty() || screen_.list().Find(id) || std::exchange(asked_id_, id) == id) return;
   const auto post = MakeRef<Post>();
   post->id = id;
   if (screen_.is_board()) post->channel_id = screen_.channel()->id;
