@@ -123,12 +123,12 @@ TEST_F(OverlayWindowTest, WhatIsPressedWhenItGoesByItselfReachesNothingBelow) {
   const std::string press = "xdotool mousemove " + std::to_string(client.left + 100) + " " +
                             std::to_string(client.top + 200) +
                             " click 1 click 3 windowfocus --sync " +
-                            std::to_string(session_.form().GetX11Id()) + " key a";
+                            std::to_string(session_.form().GetX11Id()) + " key b";
   const auto hear = [&] {
     std::vector<std::string>& calls = session_.client().calls;
     calls.clear();
     EXPECT_EQ(std::system(press.c_str()), 0);
-    EXPECT_TRUE(session_.WaitUntil([&] { return std::ranges::count(calls, "KeyUp 65") > 0; }));
+    EXPECT_TRUE(session_.WaitUntil([&] { return std::ranges::count(calls, "KeyUp 66") > 0; }));
     std::erase_if(calls, [](const auto& call) { return call.find("Down") == call.npos; });
     return calls;
   };
@@ -137,7 +137,7 @@ TEST_F(OverlayWindowTest, WhatIsPressedWhenItGoesByItselfReachesNothingBelow) {
   overlay_.reset();
   EXPECT_THAT(hear(), testing::IsEmpty());
   SetClockForTest(10'500);
-  EXPECT_THAT(hear(), testing::ElementsAre("Down 0 100 200", "Down 0 100 200", "KeyDown 65"));
+  EXPECT_THAT(hear(), testing::ElementsAre("Down 0 100 200", "Down 0 100 200", "KeyDown 66"));
   ReleaseClockForTest();
 }
 
