@@ -14,11 +14,13 @@ void EarlyPresses::OnSeen() {
   last_ = ClockMilliseconds() + (std::exchange(is_awaited_, false) ? kMillisecondsToStop : 0);
 }
 
+// Letters choose nothing, and whoever begins to write at once may go on.
 bool EarlyPresses::Take(const GdkEvent& event) {
-  if (event.type == GDK_KEY_PRESS && event.key.keyval == GDK_KEY_Escape) return false;
-  is_awaited_ |= last_ == kNotSeen;
+  const guint key = event.type == GDK_KEY_PRESS ? event.key.keyval : 0;
   const int64_t now = ClockMilliseconds();
-  if (now - last_ >= kMillisecondsToNotice) return false;
+  if (key == GDK_KEY_Escape || now - last_ >= kMillisecondsToNotice) return false;
+  if (gdk_keyval_to_unicode(key) > ' ') return true;
+  is_awaited_ |= last_ == kNotSeen;
   last_ = std::max(last_, now);
   return true;
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/image_file.h"
@@ -82,6 +83,7 @@ TEST_F(ImageFileDialogTest, WhatIsPressedQuicklyChoosesNothing) {
   service_.PickMedia();
   user_.Choose(picture_);
   WaitForFiles();
+  SetClockForTest(ClockMilliseconds());  // however slow the computer is
   service_.PickMedia();
   user_.PressQuickly();
   ASSERT_TRUE(user_.SeesDialog());
@@ -90,6 +92,7 @@ TEST_F(ImageFileDialogTest, WhatIsPressedQuicklyChoosesNothing) {
 
   EXPECT_TRUE(service_.SaveImage(picture_));
   user_.PressQuickly();
+  ReleaseClockForTest();
   ASSERT_TRUE(user_.SeesDialog());
   user_.SaveAs(folder_.path(), "copy.png");
   EXPECT_TRUE(session_.WaitUntil([&] { return !folder_.Read("copy.png").empty(); }));

@@ -61,10 +61,12 @@ class WebViewDialogTest : public testing::Test {
 
   // Presses what stands in the middle of the page, from above to below.
   bool TryAgainUntil(const std::function<bool()>& is_so) {
-    int y = 200;
+    int y = 200, frames = 0;
     return session_.WaitUntil([&] {
-      if (++y % 20 == 0) Click(session_.form().GetClientRect().width() / 2, y);
-      if (y > 700) y = 200;
+      if (++frames % 120 == 0) {  // what is pressed quickly does nothing
+        Click(session_.form().GetClientRect().width() / 2, y);
+        y = y < 700 ? y + 30 : 200;
+      }
       return is_so();
     });
   }
@@ -328,10 +330,12 @@ TEST_F(WebViewDialogTest, QuickPressesStayWithTheirHost) {
   int frames = 0;
   const auto press_for_a_while = [&] {
     if (++frames % 10 == 0) Click(300, 500);
-    return site_.CountVisits("/next") > 0 && frames % 300 == 0;
+    return frames == 300;
   };
   ASSERT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/next") > 0; }));
+  SetClockForTest(ClockMilliseconds());  // however slow the computer is
   EXPECT_TRUE(session_.WaitUntil(press_for_a_while));
+  ReleaseClockForTest();
   EXPECT_EQ(site_.CountVisits("/pressed"), 0);
   EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/pressed") > 0; }));
 }
