@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -301,6 +302,8 @@ void HttpServer::Start(Backend& backend, const std::string& examples) {
   // Must stay the last POST route. Taking a reader leaves the body unread.
   server_.Post(".*", [](const auto&, auto& response, const auto&) { response.status = 404; });
   thread_ = std::thread([this] { server_.listen_after_bind(); });
+  // It can't be stopped before.
+  while (!server_.is_running()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 void HttpServer::SendPage(const httplib::Request& request, const std::string& form,
