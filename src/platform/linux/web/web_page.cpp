@@ -41,6 +41,11 @@ void cairo_surface_set_device_offset(cairo_surface_t* surface, double x, double 
   if (surface && set_offset) set_offset(surface, x, y);
 }
 
+// Nor has the pointer a picture of the page's, which would reach as far.
+GdkCursor* gdk_cursor_new_from_pixbuf(GdkDisplay* display, GdkPixbuf*, gint, gint) {
+  return gdk_cursor_new_for_display(display, GDK_LEFT_PTR);
+}
+
 }  // extern "C"
 
 namespace quorli {
@@ -304,7 +309,7 @@ gboolean OnPassword(WebKitWebView*, WebKitAuthenticationRequest* request, gpoint
   return TRUE;
 }
 
-// Texts beside the pointer and pictures in its place would reach over what the program shows.
+// Texts beside the pointer would reach over what the program shows.
 gboolean OnTooltip(GtkWidget* view, int, int, gboolean, GtkTooltip*, gpointer) {
   g_signal_stop_emission_by_name(view, "query-tooltip");
   return FALSE;
@@ -326,15 +331,6 @@ void KeepInside(WebKitWebView* view) {
     }
   }
   webkit_feature_list_unref(features);
-}
-
-void KeepPointer(WebKitWebView* view) {
-  WebKitUserStyleSheet* const style = webkit_user_style_sheet_new(
-      "* { cursor: auto !important }", WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES,
-      WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);
-  webkit_user_content_manager_add_style_sheet(webkit_web_view_get_user_content_manager(view),
-                                              style);
-  webkit_user_style_sheet_unref(style);
 }
 
 void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpointer on_message) {
@@ -374,7 +370,6 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "script-dialog", G_CALLBACK(OnDialog), this);
   g_signal_connect(view_, "run-file-chooser", G_CALLBACK(OnFileChooser), this);
   g_signal_connect(view_, "query-tooltip", G_CALLBACK(OnTooltip), nullptr);
-  KeepPointer(view_);
   KeepInside(view_);
   g_signal_connect(view_, "load-failed", G_CALLBACK(OnFailure), this);
   g_signal_connect(view_, "load-failed-with-tls-errors", G_CALLBACK(OnUntrusted), this);

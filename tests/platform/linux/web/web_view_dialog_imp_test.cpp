@@ -300,6 +300,23 @@ TEST_F(WebViewDialogTest, OnlyItsHostStandsAboveWhatAPageSays) {
   }
 }
 
+// It would reach over the host above the page.
+TEST_F(WebViewDialogTest, APageGivesThePointerNoPicture) {
+  site_.Add(
+      "/page",
+      "<body style=\"height:100vh;cursor:url('data:image/png;base64,"
+      "iVBORw0KGgoAAAANSUhEUgAAACgAAAAoCAYAAACM/rhtAAAANUlEQVR42u3OsQ0AAAjAoP7/tF5h4sDATlPzWYKC"
+      "goKCgoKCgoKCgoKCgoKCgoKCgoKCgjcWDOJ0NcjP1GcAAAAASUVORK5CYII=') 9 9,wait\">");
+  dialog_.OpenUrl(site_.Address("/page"));
+  GdkDevice* const pointer =
+      gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default()));
+  EXPECT_TRUE(ClickUntil(300, 500, [&] {
+    GdkWindow* const window = gdk_device_get_window_at_position(pointer, nullptr, nullptr);
+    GdkCursor* const cursor = window ? gdk_window_get_cursor(window) : nullptr;
+    return cursor && gdk_cursor_get_cursor_type(cursor) == GDK_LEFT_PTR;
+  }));
+}
+
 TEST_F(WebViewDialogTest, NoPageKeepsThePointer) {
   site_.Add("/page",
             "<body style='height:100vh'><script>onclick = () => document.body.requestPointerLock();"
