@@ -76,7 +76,7 @@ void FBFriendFetcherImp::OpenSignInPage() {
 
 void FBFriendFetcherImp::OnMessage(const std::string& message) {
   // On its way the user meets the provider's own pages, which have nothing to tell us.
-  if (GetHost(window_->page.GetAddress()) != GetHost(provider_.sign_in_page)) {
+  if (GetHost("http://" + window_->page.origin()) != GetHost(provider_.sign_in_page)) {
     return DebugLog("A page that isn't ours sent a message about the sign-in");
   }
   DocNode fields;

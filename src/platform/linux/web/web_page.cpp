@@ -144,6 +144,17 @@ std::string GetHost(const std::string& address) {
   return SplitWebAddress(address.substr(address.starts_with(kMadeBy) ? kMadeBy.size() : 0)).host;
 }
 
+// Where the page that has just come was loaded from. WebKit's address of the view may be one that
+// the program has asked for meanwhile, and not that page's. What the program itself has written
+// comes from nowhere, and stands for the address that couldn't be loaded.
+std::string GetLoadedAddress(WebKitWebView* view) {
+  const std::string blank = "about:blank";
+  WebKitWebResource* const source = webkit_web_view_get_main_resource(view);
+  if (!source) return blank;
+  const std::string address = ToText(webkit_web_resource_get_uri(source));
+  return address == blank ? ToText(webkit_web_view_get_uri(view)) : address;
+}
+
 // Nobody may see a page of which isn't known whose it is. A frame without an origin can make one.
 bool CanShow(WebKitResponsePolicyDecision* response, const std::string& address) {
   return !webkit_response_policy_decision_is_main_frame_main_resource(response) ||
@@ -262,11 +273,10 @@ gboolean OnUntrusted(WebKitWebView* view, const char* address, GTlsCertificate* 
   return is_trusted;
 }
 
-void OnProcessEnded(WebKitWebView*, WebKitWebProcessTerminationReason reason, gpointer page) {
+void OnProcessEnded(WebKitWebView* view, WebKitWebProcessTerminationReason reason, gpointer page) {
   if (reason == WEBKIT_WEB_PROCESS_TERMINATED_BY_API) return;
   DebugLog("The process of a web page has ended (%d)", reason);
-  static_cast<WebPage*>(page)->OnLoadFailed(static_cast<WebPage*>(page)->GetAddress(),
-                                            Text::PageEnded);
+  static_cast<WebPage*>(page)->OnLoadFailed(ToText(webkit_web_view_get_uri(view)), Text::PageEnded);
 }
 
 // The first one in it.
@@ -462,7 +472,7 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
 void WebPage::OnShown() {
   chooser_.Close();
   HideUntilPainted(view_);
-  const std::string address = GetAddress(), last = origin_;
+  const std::string address = GetLoadedAddress(view_), last = origin_;
   origin_ = GetHost(address);
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);
   if (origin_ != last) early_presses_.Begin();
@@ -493,8 +503,6 @@ std::string WebPage::GetTitle() const {
   constexpr size_t kLongest = 1000;
   return ToText(webkit_web_view_get_title(view_)).substr(0, kLongest);
 }
-
-std::string WebPage::GetAddress() const { return ToText(webkit_web_view_get_uri(view_)); }
 
 void WebPage::ListenForMessages(std::function<void(const std::string& message)> on_message) {
   on_message_ = std::move(on_message);

@@ -38,7 +38,6 @@ class WebPage {
   void Load(const std::string& address);
   // False at the beginning of its history.
   bool GoBack();
-  std::string GetAddress() const;
   // Where the shown page comes from: a host, or the scheme of an address without one.
   const std::string& origin() const { return origin_; }
   // What the page calls itself, which may be anything.

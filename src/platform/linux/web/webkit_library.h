@@ -66,11 +66,13 @@
   DO(webkit_web_context_get_cookie_manager)                       \
   DO(webkit_web_context_new_with_website_data_manager)            \
   DO(webkit_web_context_set_sandbox_enabled)                      \
+  DO(webkit_web_resource_get_uri)                                 \
   DO(webkit_web_view_call_async_javascript_function)              \
   DO(webkit_web_view_call_async_javascript_function_finish)       \
   DO(webkit_web_view_can_go_back)                                 \
   DO(webkit_web_view_evaluate_javascript)                         \
   DO(webkit_web_view_get_context)                                 \
+  DO(webkit_web_view_get_main_resource)                           \
   DO(webkit_web_view_get_settings)                                \
   DO(webkit_web_view_get_title)                                   \
   DO(webkit_web_view_get_type)                                    \

@@ -165,6 +165,8 @@ TEST_F(WebViewDialogTest, APageThatCannotBeReachedOffersToTryAgain) {
   dialog_.OpenUrl(address);
   EXPECT_TRUE(session_.WaitUntil([&] { return has_failed; }));
   SetDebugLogSink(nullptr);
+  const std::string host = address.substr(7, address.rfind('/') - 7);
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle().starts_with(host); }));
 
   httplib::Server server;
   std::atomic<bool> is_reached = false;
@@ -572,6 +574,24 @@ TEST_F(WebViewDialogTest, APageThatOvertakesAnotherIsCalledByItsOwnHost) {
   EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/fake") > 0; }));
   session_.WaitUntil([frames = 0]() mutable { return ++frames == 300; });
   EXPECT_EQ(GetShownTitle().find("localhost"), std::string::npos) << GetShownTitle();
+}
+
+// It keeps WebKit busy until somebody has pressed the back button.
+TEST_F(WebViewDialogTest, APageThatComesWhileOneGoesBackIsCalledByItsOwnHost) {
+  const std::string host = "localhost" + site_.Address("").substr(16);
+  site_.Add("/bank", Link("href='http://" + host + "/busy'"));
+  site_.Add("/busy",
+            "x<script>onpagehide = () => { navigator.sendBeacon('/leaving');"
+            " const end = Date.now() + 2000; while (Date.now() < end); };"
+            " onload = () => setTimeout(() => { location = '/fake' }, 500)</script>");
+  site_.Add("/fake", "<title>fake</title>x<script>stop(); setInterval(stop, 1)</script>");
+  site_.server().Post("/leaving", [](const httplib::Request&, httplib::Response&) {});
+  dialog_.OpenUrl(site_.Address("/bank"));
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/busy") > 0; }));
+  EXPECT_TRUE(WaitForVisit("/leaving"));
+  Click(30, 140);
+  EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().ends_with("fake"); }));
+  EXPECT_EQ(GetShownTitle(), host + " · fake");
 }
 
 TEST_F(WebViewDialogTest, APageThatAnotherHasMadeIsCalledByItsHost) {
