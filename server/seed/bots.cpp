@@ -219,8 +219,9 @@ void Bots::Greet(const std::string& newcomer) {
   std::string room, owner, name;
   backend_.RunTransaction([&](Call& call) {
     Rows rows = call.database.Find(
-        "SELECT r.id, c.creator, p.name FROM channel c JOIN room r ON r.channel_id = c.id "
-        "AND r.type = 0 JOIN channel_person p ON p.channel_id = c.id AND p.uid = :uid "
+        "SELECT r.id, c.creator, quoted(substr(p.name, 1, 20)) FROM channel c "
+        "JOIN room r ON r.channel_id = c.id AND r.type = 0 JOIN channel_person p ON p.channel_id = "
+        "c.id AND p.uid = :uid "
         "WHERE c.takes_newcomers AND c.creator NOT IN (SELECT uid FROM login) ORDER BY c.id",
         {{"uid", newcomer}});
     if (!rows.Next()) return;

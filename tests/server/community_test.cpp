@@ -128,7 +128,7 @@ TEST_F(Community, ANewcomerIsInThreeChannelsAndGreeted) {
     message = chat.Hear();
     ASSERT_TRUE(message);
   } while (message->type != 1);
-  EXPECT_THAT(message->body, HasSubstr("@new"));
+  EXPECT_THAT(message->body, HasSubstr("@「new」")) << "a name can't go on as a sentence";
 }
 
 TEST_F(Community, MembersReadAndAnswer) {
