@@ -180,7 +180,8 @@ SELECT t.id AS topic_id, t.root_id, t.sender, a.sender AS uid FROM topic t
 JOIN topic a ON a.channel_id = t.channel_id
   AND a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id AND a.sender <> t.sender;
 
--- Votes that others have answered, by a choice or in words behind a message that shows the vote.
+-- Votes that others have answered: by a choice, in words behind a message that shows the vote, or by
+-- liking or quoting a post that does.
 CREATE TEMP VIEW answered_vote AS
 SELECT v.id FROM vote_event v WHERE EXISTS (
   SELECT 1 FROM ballot JOIN vote_option o ON o.id = option_id
@@ -188,7 +189,13 @@ SELECT v.id FROM vote_event v WHERE EXISTS (
 OR EXISTS (
   SELECT 1 FROM room r JOIN chat c ON c.room_id = r.id AND c.id > v.id
   WHERE r.channel_id = v.channel_id AND instr(c.text, '<a href=vote:' || v.id || '>')
-    AND EXISTS (SELECT 1 FROM answered_chat WHERE id = c.id));
+    AND EXISTS (SELECT 1 FROM answered_chat WHERE id = c.id))
+OR EXISTS (
+  SELECT 1 FROM post p WHERE p.channel_id = v.channel_id
+    AND instr(p.text, '<a href=vote:' || v.id || '>') AND EXISTS (
+      SELECT 1 FROM liking WHERE target_id IN (p.id, p.root_id) AND uid <> asker()
+      UNION ALL SELECT 1 FROM quoted_post JOIN chat ON chat.id = chat_id
+      WHERE post_id = p.id AND sender <> asker()));
 
 CREATE TEMP VIEW my_vote AS
 SELECT v.* FROM vote_event v

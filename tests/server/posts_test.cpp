@@ -373,6 +373,19 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   EXPECT_EQ(StateOf(submit(guest, other_id, "喝咖啡？")), 1);
   owner.Call("vote", choice);
   EXPECT_EQ(StateOf(submit(guest, other_id, "喝茶？")), 943);
+
+  for (const char* answer : {"likePost", "sendChat"}) {
+    const std::string posted = TextAt(submit(owner, "", "我請客？"), "event/id");
+    const std::string post =
+        TextAt(Send(owner, "<a href=vote:" + posted + ">我請客？</a>"), "post_info/id");
+    EXPECT_EQ(StateOf(submit(owner, posted, "我請客！")), 1) << "nobody has answered";
+    guest.Call(answer, {{"post_sn", post},
+                        {"like_type", "1"},
+                        {"session_sn", room},
+                        {"reply_post_sn", post},
+                        {"text", "好"}});
+    EXPECT_EQ(StateOf(submit(owner, posted, "每人交三千元？")), 943) << answer;
+  }
 }
 
 // Whoever puts their name to what others say means the words that they have seen.
