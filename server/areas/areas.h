@@ -94,6 +94,7 @@ void RequireContent(Call& call);
 void TakeShownText(Call& call, const std::string& channel);
 // People answer, like and vote for what they have seen: refuses a call that names an earlier
 // edition ("seen_edition") than that post, topic, vote or quiz has now. Older programs name none.
+// Notices of earlier changes are read then, so that the next change is told anew.
 void RequireSeen(Call& call, const std::string& id);
 // What the preview of a channel shows is the channel's own, whoever sends it. False for links that
 // lead elsewhere.
@@ -192,6 +193,10 @@ void Notify(Call& call, const std::string& uid, const Notice& notice);
 // own words stand behind a colon. Whoever has blocked the asker, or is no longer a member, doesn't
 // get these.
 void NotifyOfChange(Call& call, const std::vector<std::string>& people, Notice change);
+// The same for words that have become others. It quotes the old ones, and until the reader has read
+// that, it stays the same, whatever they become.
+void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Notice change,
+                        const std::string& was, const std::string& now);
 // Notifies the members who have the channel's notifications on, except the sender.
 void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
 // Removes the managers' notices of a join request that is settled.

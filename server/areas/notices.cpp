@@ -1,6 +1,7 @@
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
 #include "server/net/relay_server.h"
+#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -40,6 +41,11 @@ WHERE n.status < 2 AND (n.type IN (14, 15)
 CREATE TEMP VIEW passing_notification AS
 SELECT * FROM notification n WHERE status > 0 OR (type NOT IN (14, 15) AND NOT EXISTS (
   SELECT 1 FROM signup WHERE schedule_id = n.content_id AND uid = n.uid AND is_paid));
+
+-- Those of replies that their own authors have changed, which are as many as the replies.
+CREATE TEMP VIEW reply_notification AS
+SELECT n.* FROM notification n JOIN topic t ON t.id = n.subject AND t.sender = n.sender_id
+WHERE n.type = 15 AND t.root_id <> '';
 
 -- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says or
 -- does there mustn't look like the channel's own words. Of what blocked people have changed, their
@@ -99,7 +105,8 @@ Notice CutForReader(Call& call, const std::string& uid, Notice change) {
 }  // namespace
 
 void Notify(Call& call, const std::string& uid, const Notice& notice) {
-  // So that none can push out what others have to say. Those of one sender are unread ones.
+  // So that none can push out what others have to say. Those of one sender are unread ones, and
+  // changed replies count by themselves.
   constexpr int kMaxOfChannel = 100, kMaxOfSender = 20;
   const std::string& subject = notice.subject.empty() ? notice.content : notice.subject;
   const Values values{{"id", call.database.NewId()},
@@ -144,11 +151,12 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
       "DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification WHERE uid = :uid "
       "AND channel_id = :channel ORDER BY status = 0 DESC, id DESC LIMIT -1 OFFSET @max)",
       values);
-  call.database.Change(
-      "DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification WHERE uid = :uid "
-      "AND channel_id = :channel AND sender_id = :sender AND status IN (0, 3) "
-      "ORDER BY id DESC LIMIT -1 OFFSET @max_unread)",
-      values);
+  for (const std::string kind : {"passing_notification", "reply_notification"}) {
+    call.database.Change("DELETE FROM notification WHERE id IN (SELECT id FROM " + kind +
+                             " WHERE uid = :uid AND channel_id = :channel AND sender_id = :sender "
+                             "AND status IN (0, 3) ORDER BY id DESC LIMIT -1 OFFSET @max_unread)",
+                         values);
+  }
   if (was_announced) return;
   call.after_commit.push_back(
       [&chat = call.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
@@ -159,6 +167,20 @@ void NotifyOfChange(Call& call, const std::vector<std::string>& people, Notice c
   change.channel = call.Get("channel_sn");
   for (const std::string& uid : people) {
     if (!uid.empty() && uid != call.asker) Notify(call, uid, CutForReader(call, uid, change));
+  }
+}
+
+void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Notice change,
+                        const std::string& was, const std::string& now) {
+  call.Set("_subject", change.subject);
+  call.Set("_told", change.text);
+  call.Set("_words", QuoteChanged(was, now, 120));
+  for (const std::string& uid : people) {
+    call.Set("_uid", uid);
+    change.text = call.FindText(
+        "SELECT text FROM notification WHERE uid = :_uid AND subject = :_subject AND status = 0 "
+        "AND instr(text, :_told) = 1 UNION ALL SELECT :_told || '：' || :_words");
+    NotifyOfChange(call, {uid}, change);
   }
 }
 

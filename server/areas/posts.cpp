@@ -252,11 +252,12 @@ void RequireAuthorOrManager(Call& call) {
 
 // When a post or topic is about to say something else, this gives it another edition. Whoever has
 // liked or answered it hears so, and what it was: one line, which keeps the first words until it is
-// read. "Old" selects the subject, or the part of it that changes.
+// read or they answer again. "Old" selects the subject, or the part of it that changes.
 void StartEdition(Call& call, const std::string& old, const std::string& what, Notice notice) {
   call.Set("_subject", notice.subject);
   if (!call.Has("SELECT 1 FROM (" + old +
-                ") WHERE (text, image, content) <> (:text, :image_url, :content_url)")) {
+                ") WHERE (type, tag_id, text, image, content) <> "
+                "(@type, :tag_sn, :text, :image_url, :content_url)")) {
     return;
   }
   call.Change("UPDATE post SET edition = edition + 1 WHERE id = :_subject");
@@ -266,31 +267,27 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
       "SELECT text FROM post WHERE id = :_subject "
       "UNION ALL SELECT text FROM topic WHERE id = :_subject");
   notice.type = NoticeType::kChange;
-  call.Set("_told", "改寫了你回應過的" + what);
-  call.Set("_words", QuoteChanged(text, call.Get("text"), 120));
-  for (const std::string& uid :
-       call.FindTexts("SELECT st.uid FROM (" + old +
-                      ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
-                      "SELECT uid FROM liking WHERE target_id = :_subject UNION "
-                      "SELECT uid FROM topic_answer WHERE topic_id = :_subject) "
-                      "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author")) {
-    call.Set("_uid", uid);
-    notice.text = call.FindText(
-        "SELECT text FROM notification WHERE uid = :_uid AND subject = :_subject AND status = 0 "
-        "AND instr(text, :_told) = 1 UNION ALL SELECT :_told || '：' || :_words");
-    NotifyOfChange(call, {uid}, notice);
-  }
+  notice.text = "改寫了你回應過的" + what;
+  NotifyOfOtherWords(
+      call,
+      call.FindTexts("SELECT st.uid FROM (" + old +
+                     ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
+                     "SELECT uid FROM liking WHERE target_id = :_subject UNION "
+                     "SELECT uid FROM topic_answer WHERE topic_id = :_subject) "
+                     "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author"),
+      notice, text, call.Get("text"));
 }
 
 // A post is liked, and locked, with all its parts. Returns which one it is.
 std::string StartPostEdition(Call& call) {
   const std::string whole =
       call.FindText("SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :post_sn");
-  StartEdition(call,
-               "SELECT part.channel_id, part.text, part.image, part.content, whole.locked, "
-               "part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
-               "WHERE part.id = :post_sn",
-               "貼文", {.content = whole, .subject = whole});
+  StartEdition(
+      call,
+      "SELECT part.channel_id, part.type, part.tag_id, part.text, part.image, part.content, "
+      "whole.locked, part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
+      "WHERE part.id = :post_sn",
+      "貼文", {.content = whole, .subject = whole});
   return whole;
 }
 
@@ -471,7 +468,9 @@ void SendTopic(Call& call) {
     RequireAuthorOrManager(call);
     Call::Require(call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND edition > 0"), kNotFound);
     const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
-    StartEdition(call, "SELECT *, sender AS author, 1 AS locked FROM topic WHERE id = :topic_sn",
+    StartEdition(call,
+                 "SELECT *, :tag_sn AS tag_id, sender AS author, 1 AS locked FROM topic "
+                 "WHERE id = :topic_sn",
                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   }
   Call::Require(
@@ -747,6 +746,12 @@ void RequireSeen(Call& call, const std::string& id) {
                           "UNION ALL SELECT edition FROM quiz WHERE id = :_seen) "
                           "WHERE edition NOT BETWEEN min(1, @seen_edition) AND @seen_edition"),
                 kOutdated);
+  // Who answers knows of the earlier changes, and hears of the next one anew.
+  call.Change(
+      "UPDATE notification SET status = 1 WHERE uid = asker() AND status = 0 "
+      "AND instr(text, '改寫了你回應過的') = 1 AND (subject = :_seen OR subject IN "
+      "(SELECT id FROM topic WHERE root_id = :_seen AND root_id <> '' "
+      "AND edition <= @seen_edition))");
 }
 
 void TakeShownText(Call& call, const std::string& channel) {

@@ -218,6 +218,41 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   EXPECT_THAT(read_notices(stranger), ElementsAre(testing::EndsWith("水水費用一百元")));
 }
 
+TEST_F(Posts, WhoSaysYesToAChangeHearsOfTheNextOneAnew) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const auto send = [&](const TestClient& client, const char* text, const Fields& more) {
+    Fields fields{{"channel_sn", channel}, {"text", text}};
+    fields.insert(fields.end(), more.begin(), more.end());
+    return TextAt(client.Call("sendTopic", fields), "info/id");
+  };
+  const std::string topic = send(guest, "明天去爬山", {});
+  const std::string reply = send(guest, "我開車", {{"root_sn", topic}});
+  const auto agree = [&] {
+    const DocNode seen =
+        stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}});
+    send(stranger, "好", {{"root_sn", topic}, {"seen_edition", TextAt(seen, "info/edition")}});
+  };
+  agree();
+  for (const char* text : {"後天去爬山", "每人付三千元"}) {
+    send(guest, text, {{"topic_sn", topic}});
+    send(guest, text, {{"topic_sn", reply}});
+    agree();
+  }
+  EXPECT_THAT(TextsOf(stranger.Call("getNotificationList"), "list", "text"),
+              ElementsAre("「guest」改寫了你回應過的回覆：後天去爬山",
+                          "「guest」改寫了你回應過的話題：後天去爬山",
+                          "「guest」改寫了你回應過的回覆：我開車",
+                          "「guest」改寫了你回應過的話題：明天去爬山"));
+
+  std::vector<std::string> replies;
+  for (int i = 0; i < 25; ++i) replies.push_back(send(guest, "哈", {{"root_sn", topic}}));
+  agree();
+  stranger.Call("setNotificationStatus", {{"status", "2"}});
+  for (const std::string& other : replies) send(guest, "嘿", {{"topic_sn", other}});
+  EXPECT_EQ(TextsOf(stranger.Call("getNotificationList"), "list", "text").size(), 20u)
+      << "they leave room for what others have to say";
+}
+
 TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const auto send = [&](const TestClient& client, const char* text, const Fields& more) {
@@ -275,6 +310,10 @@ TEST_F(Posts, WhoLikesAPostHearsWhatBecomesOfItsParts) {
   const std::string told = "「owner」改寫了你回應過的貼文：這張好看嗎？";
   const std::string part = TextAt(Send(owner, "一萬元", {{"root_sn", post}}), "post_info/id");
   EXPECT_EQ(read_notice(), told);
+  Send(owner, "一萬元", {{"root_sn", post}, {"post_sn", part}});
+  EXPECT_EQ(read_notice(), "") << "nothing has changed";
+  Send(owner, "一萬元", {{"root_sn", post}, {"post_sn", part}, {"type", "8"}});
+  EXPECT_EQ(read_notice(), told) << "it is shown in another way";
   owner.Call("removePost", {{"post_sn", part}});
   EXPECT_EQ(read_notice(), told);
 
