@@ -296,15 +296,26 @@ void SubmitSchedule(Call& call) {
        .text = "改了課程的介紹：" + ToPlainText(call.Get("text"), 120),
        .content = call.Get("schedule_sn"),
        .subject = "text " + call.Get("schedule_sn")});
-  NotifyOfChange(
-      call,
-      call.FindTexts("SELECT uid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id "
-                     "WHERE s.id = :schedule_sn AND is_paid "
-                     "AND (name, speaker) <> (:name, :speaker)"),
-      {.type = NoticeType::kClassChange,
-       .text = "改了你買的課程",
-       .content = call.Get("schedule_sn"),
-       .subject = "name " + call.Get("schedule_sn")});
+  const auto describe = [&](const std::string& source) {
+    return call.FindText(
+        "SELECT name || iif(speaker = '', '', '，' || speaker) "
+        "|| iif(est_hours, '，' || est_hours || ' 小時', '') || iif(text = '', '', '，' || text) "
+        "FROM " +
+        source);
+  };
+  const std::string was = describe("schedule WHERE id = :schedule_sn");
+  const std::string now = describe(
+      "(SELECT :name AS name, :speaker AS speaker, @est_hours AS est_hours, :text AS text)");
+  if (was != now) {
+    NotifyOfOtherWords(
+        call,
+        call.FindTexts("SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND is_paid"),
+        {.type = NoticeType::kClassChange,
+         .text = "改了你買的課程",
+         .content = call.Get("schedule_sn"),
+         .subject = "name " + call.Get("schedule_sn")},
+        was, now);
+  }
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "

@@ -377,6 +377,14 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   };
   const std::string moved = "課程改時間了：課，改到 2091/01/01 00:00";
   EXPECT_EQ(last_notice(stranger), moved);
+  for (const char* text : {"附講義，不滿意退費", "沒有講義"}) {
+    Fields described = lesson;
+    described.insert(described.end(), {{"text", text}, {"est_hours", "3"}});
+    stranger.Call("setNotificationStatus", {{"status", "1"}});
+    owner.Call("submitSchedule", described);
+  }
+  EXPECT_EQ(last_notice(stranger), "「owner」改了你買的課程：課，3 小時，附講義，不滿意退費");
+  owner.Call("submitSchedule", lesson);
   stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "1"}});
   for (int i = 0; i < 25; ++i) {
     Fields other = Plan(paid, "0");
