@@ -715,6 +715,9 @@ void RequireContent(Call& call) {
                     !(text + image + content).empty(),
                 kInvalid);
   if (call.GetNumber("type") == int(ContentType::kFile)) {
+    // No host is shown for a file of this server, so it mustn't be a page.
+    const std::string& here = call.services.address;
+    Call::Require(!content.starts_with(here) || content.starts_with(here + "files/"), kInvalid);
     call.SetField("text", CleanFileName(text, content));
   }
 }

@@ -509,6 +509,12 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
 TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
   const std::string link =
       "http://" + server.Get("api_server") + "/QuorleApi2.0/api/channelInfo.do?id=" + channel;
+  EXPECT_EQ(
+      StateOf(owner.Call(
+          "sendChat",
+          {{"session_sn", room}, {"type", "5"}, {"text", "班表.pdf"}, {"content_url", link}})),
+      12)
+      << "it is no file";
   const std::string name = server.Query("SELECT name FROM channel WHERE id = '" + channel + "'");
   for (const auto& [call, text] :
        {std::pair("sendChat", "chat_info/text"), std::pair("sendPost", "post_info/text")}) {
