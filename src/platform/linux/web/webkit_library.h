@@ -56,12 +56,9 @@
   DO(webkit_uri_response_get_suggested_filename)                  \
   DO(webkit_uri_response_get_uri)                                 \
   DO(webkit_user_content_manager_add_script)                      \
-  DO(webkit_user_content_manager_add_style_sheet)                 \
   DO(webkit_user_content_manager_register_script_message_handler) \
   DO(webkit_user_script_new)                                      \
   DO(webkit_user_script_unref)                                    \
-  DO(webkit_user_style_sheet_new)                                 \
-  DO(webkit_user_style_sheet_unref)                               \
   DO(webkit_web_context_allow_tls_certificate_for_host)           \
   DO(webkit_web_context_get_cookie_manager)                       \
   DO(webkit_web_context_new_with_website_data_manager)            \
