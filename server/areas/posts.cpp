@@ -213,6 +213,8 @@ FROM (SELECT *, point = 0 OR EXISTS (
   SELECT 1 FROM media_owner WHERE media_id = id AND uid = asker()) AS is_unlock FROM media);
 )sql";
 
+constexpr char kRewritten[] = "改寫了你回應過的";  // how its notices begin
+
 constexpr int kVoteIsOver = 6;        // vote
 constexpr int kVoteIsAnswered = 943;  // submitVoteEvent
 
@@ -267,7 +269,7 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
       "SELECT text FROM post WHERE id = :_subject "
       "UNION ALL SELECT text FROM topic WHERE id = :_subject");
   notice.type = NoticeType::kChange;
-  notice.text = "改寫了你回應過的" + what;
+  notice.text = kRewritten + what;
   NotifyOfOtherWords(
       call,
       call.FindTexts("SELECT st.uid FROM (" + old +
@@ -750,9 +752,10 @@ void RequireSeen(Call& call, const std::string& id) {
                           "WHERE edition NOT BETWEEN min(1, @seen_edition) AND @seen_edition"),
                 kOutdated);
   // Who answers knows of the earlier changes, and hears of the next one anew.
+  call.Set("_rewritten", kRewritten);
   call.Change(
       "UPDATE notification SET status = 1 WHERE uid = asker() AND status = 0 "
-      "AND instr(text, '改寫了你回應過的') = 1 AND (subject = :_seen OR subject IN "
+      "AND instr(text, :_rewritten) = 1 AND (subject = :_seen OR subject IN "
       "(SELECT id FROM topic WHERE root_id = :_seen AND root_id <> '' "
       "AND edition <= @seen_edition))");
 }

@@ -295,7 +295,7 @@ void RelayServer::HandleMessages(Connection& connection) {
     try {
       Try([&] { Handle(connection, message); });
     } catch (const BadMessage&) {
-      // Strangers could fill the disk with what is written about it.
+      // Nothing is written about it: strangers could fill the disk.
     }
   }
   connection.received.erase(0, connection.received.size() - rest.size());

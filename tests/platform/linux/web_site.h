@@ -40,6 +40,11 @@ class WebSite {
   std::string Address(const std::string& path) const {
     return "http://127.0.0.1:" + std::to_string(port_) + path;
   }
+  // The same computer under another name.
+  std::string AddressElsewhere(const std::string& path) const {
+    std::string address = Address(path);
+    return address.replace(address.find("127.0.0.1"), 9, "localhost");
+  }
 
   int CountVisits(const std::string& path) {
     const std::lock_guard lock(mutex_);

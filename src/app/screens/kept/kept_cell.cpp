@@ -43,6 +43,7 @@ void KeptCell::SetEntry(KeptEntry entry) {
 std::string KeptCell::BuildMarkup() const {
   if (!entry_.is_locked) {
     if (entry_.type() != ContentType::kFile) return entry_.markup;
+    // What was bought has its title above the name of the file.
     const size_t title = entry_.markup.size() - entry_.record->text.size();
     return entry_.markup.substr(0, title) + GetText(Text::KeptFile, MarkupFile(*entry_.record));
   }

@@ -14,7 +14,7 @@ void EarlyPresses::OnSeen() {
   last_ = ClockMilliseconds() + (std::exchange(is_awaited_, false) ? kMillisecondsToStop : 0);
 }
 
-// Letters choose nothing, and whoever begins to write at once may go on.
+// Letters choose nothing, so they don't put off when the next one counts.
 bool EarlyPresses::Take(const GdkEvent& event) {
   const guint key = event.type == GDK_KEY_PRESS ? event.key.keyval : 0;
   const int64_t now = ClockMilliseconds();

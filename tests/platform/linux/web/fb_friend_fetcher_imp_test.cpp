@@ -123,11 +123,8 @@ TEST_F(FBFriendFetcherImpTest, SaysWhyNobodySignedIn) {
 }
 
 TEST_F(FBFriendFetcherImpTest, HearsOnlyItsOwnPage) {
-  // The same computer under another name.
-  std::string foreign =
-      site_.Add("/foreign", PageThatPosts(kTokenMessage) + "<script>location = '/told'</script>");
-  foreign.replace(foreign.find("127.0.0.1"), 9, "localhost");
-  site_.Add("/sign-in", "<script>location = '" + foreign + "'</script>");
+  site_.Add("/foreign", PageThatPosts(kTokenMessage) + "<script>location = '/told'</script>");
+  site_.Add("/sign-in", "<script>location = '" + site_.AddressElsewhere("/foreign") + "'</script>");
   FBFriendFetcher& fetcher = *FBFriendFetcher::GetInstance();
   fetcher.Login();
   EXPECT_TRUE(session_.WaitUntil([&] { return site_.CountVisits("/told") > 0; }));

@@ -339,8 +339,7 @@ TEST_F(WebViewDialogTest, NoPageAsksForAMicrophone) {
 
 // It may be the page on which one pays.
 TEST_F(WebViewDialogTest, QuickPressesStayWithTheirHost) {
-  std::string elsewhere = site_.Address("/next");
-  elsewhere.replace(elsewhere.find("127.0.0.1"), 9, "localhost");
+  const std::string elsewhere = site_.AddressElsewhere("/next");
   site_.Add("/page", "<body style='height:100vh'><script>onmousedown = () => { location = '" +
                          elsewhere + "' }</script>");
   site_.Add("/next",
@@ -521,9 +520,7 @@ TEST_F(WebViewDialogTest, NoPageAsksForPasswordsOutsideOfItself) {
 }
 
 TEST_F(WebViewDialogTest, NoPagePassesForAnotherPlace) {
-  // The same computer under another name, which never sends the page.
-  std::string elsewhere = site_.Address("/never");
-  elsewhere.replace(elsewhere.find("127.0.0.1"), 9, "localhost");
+  const std::string elsewhere = site_.AddressElsewhere("/never");  // which never sends the page
   site_.server().Get("/never", [&](const httplib::Request&, httplib::Response&) {
     std::this_thread::sleep_for(std::chrono::seconds(1));
   });
@@ -559,7 +556,7 @@ class FakeOpener {
 
 // It comes while the program is busy with the new window that the page before has opened.
 TEST_F(WebViewDialogTest, APageThatOvertakesAnotherIsCalledByItsOwnHost) {
-  const std::string elsewhere = "http://localhost" + site_.Address("/bank").substr(16);
+  const std::string elsewhere = site_.AddressElsewhere("/bank");
   site_.Add("/first",
             "<div style='position:fixed;inset:0' onclick='go()'>x</div><script>"
             "const busy = end => { while (performance.now() < end); };"
@@ -631,7 +628,7 @@ TEST_F(WebViewDialogTest, PagesWithoutScriptsAreShown) {
 }
 
 TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
-  const std::string elsewhere = "http://localhost" + site_.Address("/bank").substr(16);
+  const std::string elsewhere = site_.AddressElsewhere("/bank");
   site_.Add(
       "/page",
       "<body style='background: red'>Call us<script>fetch('/seen').then(() => { location = '" +

@@ -97,18 +97,12 @@ void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id) {
 
 // The result of a posted quiz goes into the channel's room.
 void RoomQuizzes::ShareResult(const std::string& markup) {
-  if (!screen_.is_board()) return Send(markup);
+  if (!screen_.is_board()) return Announcement(screen_).Share(markup);
   if (!linked_from_) return;
   ChatMessageDraft draft;
   draft.text = markup;
   screen_.FindPart<MessageMenu>()->channel_picker().SendToRooms(
       {linked_from_}, [draft](const OutboxAddress& room) { return MakeEntries(room, draft); });
-}
-
-void RoomQuizzes::Send(std::string markup) {
-  ChatMessageDraft draft;
-  draft.text = std::move(markup);
-  screen_.ShareDraft(draft);
 }
 
 }  // namespace quorli

@@ -27,7 +27,6 @@ class RoomQuizzes final : public SessionPart {
   std::string GetRoomName() const;
   void Start(CustomUI& from, const std::string& bank_id);
   void ShareResult(const std::string& markup);
-  void Send(std::string markup);
 
   LazyScreen<ChatQuizUI> quiz_;
   LazyScreen<EditQuizBankUI> banks_;
