@@ -193,8 +193,8 @@ void Notify(Call& call, const std::string& uid, const Notice& notice);
 // own words stand behind a colon. Whoever has blocked the asker, or is no longer a member, doesn't
 // get these.
 void NotifyOfChange(Call& call, const std::vector<std::string>& people, Notice change);
-// The same for words that have become others. It quotes the old ones, and until the reader has read
-// that, it stays the same, whatever they become.
+// The same for words that have become others. It quotes the old ones until the reader has read
+// that, and says when they were changed again meanwhile.
 void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Notice change,
                         const std::string& was, const std::string& now);
 // Notifies the members who have the channel's notifications on, except the sender.

@@ -177,9 +177,14 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
   call.Set("_words", QuoteChanged(was, now, 120));
   for (const std::string& uid : people) {
     call.Set("_uid", uid);
-    change.text = call.FindText(
-        "SELECT text FROM notification WHERE uid = :_uid AND subject = :_subject AND status = 0 "
-        "AND instr(text, :_told) = 1 UNION ALL SELECT :_told || '：' || :_words");
+    const std::string unread =
+        " WHERE uid = :_uid AND subject = :_subject AND status = 0 AND instr(text, :_told) = 1";
+    // A long text may have changed in another place than the one quoted.
+    call.Change(
+        "UPDATE notification SET text = replace(text, :_told || '：', :_told || '好幾次：')" +
+        unread);
+    change.text = call.FindText("SELECT text FROM notification" + unread +
+                                " UNION ALL SELECT :_told || '：' || :_words");
     NotifyOfChange(call, {uid}, change);
   }
 }

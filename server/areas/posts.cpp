@@ -162,7 +162,7 @@ SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = 
   t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
   max(t.edition, coalesce((SELECT max(edition) FROM topic WHERE root_id = t.id), 0)) AS edition,
   0 AS size, 0 AS duration,
-  (SELECT count(*) FROM topic WHERE root_id = t.id) AS child_count,
+  (SELECT count(*) FROM topic WHERE root_id = t.id AND edition > 0) AS child_count,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = t.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = t.id), '') AS like_types,
   EXISTS (SELECT 1 FROM liking WHERE target_id = t.id AND uid = asker()) AS liked,
@@ -174,11 +174,12 @@ SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = 
 FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
 LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
 
--- Who has answered a topic or reply: all who have written behind it.
+-- Who has answered a topic or reply: all who have written behind it, and not removed that.
 CREATE TEMP VIEW topic_answer AS
 SELECT t.id AS topic_id, t.root_id, t.sender, a.sender AS uid FROM topic t
 JOIN topic a ON a.channel_id = t.channel_id
-  AND a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id AND a.sender <> t.sender;
+  AND a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id AND a.sender <> t.sender
+  AND a.edition > 0;
 
 -- Votes that others have answered: by a choice, in words behind a message that shows the vote, or by
 -- liking or quoting a post that does.
@@ -485,17 +486,12 @@ void SendTopic(Call& call) {
                   .subject = call.Get("topic_sn")});
 }
 
+// A reply leaves its place: what somebody writes meanwhile would seem to answer what stands above.
+// A topic takes its replies along.
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
   call.Change("DELETE FROM liking WHERE target_id = :topic_sn");
-  // Its author could turn an answer round: it would seem to be about what stands above.
-  const bool leaves_place = call.Has(
-      "SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn AND root_id <> '' "
-      "AND sender = asker()");
-  if (!leaves_place) {
-    call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
-    return;
-  }
+  call.Change("DELETE FROM topic WHERE root_id = :topic_sn OR (id = :topic_sn AND root_id = '')");
   call.Change(
       "UPDATE topic SET type = 0, text = '回覆已刪除', image = '', content = '', "
       "edition = 0 WHERE id = :topic_sn");

@@ -189,7 +189,7 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
     read_notices(kind.friends);
     for (const char* text : {"材料費改匯到 812", "老師同意了", "下次一起畫海邊好嗎？"}) write(text);
     const std::string told = "「" + std::string(&kind.author == &guest ? "guest" : "owner") +
-                             "」改寫了你回應過的" + kind.name + "：下次一起畫海邊好嗎？";
+                             "」改寫了你回應過的" + kind.name + "好幾次：下次一起畫海邊好嗎？";
     EXPECT_THAT(read_notices(kind.friends), ElementsAre(told));
   }
   const std::string topic =
@@ -207,7 +207,7 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   owner.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "早"}});
   change("誰要付錢？");
   EXPECT_THAT(read_notices(stranger),
-              ElementsAre("「guest」改寫了你回應過的話題：誰要來？", "發表了新貼文"))
+              ElementsAre("「guest」改寫了你回應過的話題好幾次：誰要來？", "發表了新貼文"))
       << "the latest first";
 
   std::string start;
@@ -294,8 +294,11 @@ TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
   EXPECT_EQ(StateOf(stranger.Call("likeTopic", {{"topic_sn", reply}, {"seen_edition", "999999"}})),
             13)
       << "they liked what it said";
-  stranger.Call("removeTopic", {{"topic_sn", answer}});
-  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "讚"));
+  owner.Call("removeTopic", {{"topic_sn", answer}});
+  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "讚", "回覆已刪除"))
+      << "somebody may be answering it";
+  owner.Call("removeTopic", {{"topic_sn", topic}});
+  EXPECT_THAT(get_thread(), ElementsAre());
 }
 
 TEST_F(Posts, WhoLikesAPostHearsWhatBecomesOfItsParts) {

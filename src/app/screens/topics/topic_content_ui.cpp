@@ -183,13 +183,12 @@ void TopicContentUI::WriteReply() {
 void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
   std::vector<MenuAction> actions{
       {Text::CopyTopic, [=, this] { CopyText(*this, StripMarkup(topic->text)); }}};
-  if (topic->sender->uid == GetGameCenter()->GetUid() || channel_->IsManagedByUser()) {
-    if (topic->edition != kRemovedEdition) {
-      actions.push_back({Text::EditTopic, [=, this] {
-                           editor_->SetTopic(channel_, topic, topic == topic_ ? nullptr : topic_);
-                           ShowDialog(*editor_, [this] { RefreshItems(); });
-                         }});
-    }
+  const bool is_own = topic->sender->uid == GetGameCenter()->GetUid();
+  if (topic->edition != kRemovedEdition && (is_own || channel_->IsManagedByUser())) {
+    actions.push_back({Text::EditTopic, [=, this] {
+                         editor_->SetTopic(channel_, topic, topic == topic_ ? nullptr : topic_);
+                         ShowDialog(*editor_, [this] { RefreshItems(); });
+                       }});
     actions.push_back({Text::DeleteTopic, [=, this] { AskToDelete(topic); }});
   }
   ShowMenu(std::move(actions), topic->sender->name);

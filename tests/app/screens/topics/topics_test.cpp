@@ -133,11 +133,12 @@ TEST_F(TopicsTest, AManagersEditKeepsTheWriterAndAPictureThatIsNotLoaded) {
   EXPECT_EQ(channel_->topics.At(0)->sender->uid, "5");
 }
 
-TEST_F(TopicsTest, WhatWasRemovedIsNotWrittenAnew) {
+TEST_F(TopicsTest, WhatWasRemovedStaysSo) {
   channel_->is_proxy = true;
   OpenThread(R"("text":"tea","edition":"0")");
   ClickOnFirstRow("TopicContentUI", "MoreButton");
-  EXPECT_TRUE(Sees(GetText(Text::DeleteTopic)));
+  EXPECT_TRUE(Sees(GetText(Text::CopyTopic)));
+  EXPECT_FALSE(Sees(GetText(Text::DeleteTopic)));
   EXPECT_FALSE(Sees(GetText(Text::EditTopic)));
 }
 
