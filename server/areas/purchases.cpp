@@ -24,7 +24,8 @@ CREATE TABLE IF NOT EXISTS subscription (
   type INTEGER NOT NULL,
   cost INTEGER NOT NULL DEFAULT 0,
   status INTEGER NOT NULL DEFAULT 0,
-  auto_renewal INTEGER NOT NULL DEFAULT 0
+  auto_renewal INTEGER NOT NULL DEFAULT 0,
+  discount INTEGER NOT NULL DEFAULT 0  -- percent
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS subscription_by_user ON subscription (uid, channel_id);
 CREATE INDEX IF NOT EXISTS subscription_by_channel ON subscription (channel_id, uid);
@@ -205,9 +206,9 @@ void OrderSubscription(Call& call, int64_t cost) {
   call.Set("_subscription", call.NewId());
   call.Set("_cost", std::to_string(cost));
   call.Change(
-      "INSERT INTO subscription (id, uid, channel_id, start_time, type, cost) "
+      "INSERT INTO subscription (id, uid, channel_id, start_time, type, cost, discount) "
       "SELECT :_subscription, asker(), id, unixepoch(), " +
-      std::string(kSoldType) + ", @_cost FROM channel WHERE id = :channel_sn");
+      std::string(kSoldType) + ", @_cost, @_discount FROM channel WHERE id = :channel_sn");
 }
 
 // Its time begins now, however long ago it was ordered. It takes the place of one that is over.
@@ -242,8 +243,8 @@ void AddComboTicket(Call& call, Payment& payment) {
   payment.ticket = call.NewId();
   payment.price += cost;
   call.Change(
-      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost) "
-      "VALUES (:_new_id, asker(), :_class, unixepoch(), @_ticket_cost)");
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, discount) "
+      "VALUES (:_new_id, asker(), :_class, unixepoch(), @_ticket_cost, @_discount)");
 }
 
 void AddSubscription(Call& call) {
@@ -503,7 +504,7 @@ void EndNeedlessRenewals(Call& call) {
 void FollowPrice(Call& call) {
   EndNeedlessRenewals(call);
   call.Change(
-      "UPDATE subscription SET cost = min(cost, @price) "
+      "UPDATE subscription SET cost = min(cost, @price - @price * discount / 100) "
       "WHERE id IN (SELECT id FROM renewal WHERE channel_id = :channel_sn)");
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM renewal WHERE channel_id = :channel_sn")) {
@@ -536,7 +537,8 @@ int64_t Discount(Call& call, const std::string& channel, int64_t price) {
       "SELECT percent FROM discount WHERE channel_id = :_discount_channel "
       "AND code = upper(:discount_code)";
   RequireWord(call, kPercent, kNoSuchDiscount, "discount in " + channel);
-  return price - price * call.FindNumber(kPercent) / 100;
+  call.Set("_discount", call.FindText(kPercent));
+  return price - price * call.GetNumber("_discount") / 100;
 }
 
 std::string OpenPayment(Call& call, const Payment& payment) {
@@ -574,11 +576,13 @@ bool RenewOrder(Call& call, const std::string& token) {
     return false;
   }
   call.Change(
-      "UPDATE subscription SET cost = c.price FROM payment p, channel c WHERE token = :_token "
-      "AND subscription.id = subscription_id AND c.id = channel_id AND c.price < cost");
+      "UPDATE subscription SET cost = min(cost, c.price - c.price * discount / 100) "
+      "FROM payment p, channel c WHERE token = :_token "
+      "AND subscription.id = subscription_id AND c.id = channel_id");
   call.Change(
-      "UPDATE ticket SET cost = s.price FROM payment p, schedule s WHERE token = :_token "
-      "AND ticket.id = ticket_id AND s.id = schedule_id AND s.price BETWEEN 1 AND cost");
+      "UPDATE ticket SET cost = min(cost, s.price - s.price * discount / 100) "
+      "FROM payment p, schedule s WHERE token = :_token "
+      "AND ticket.id = ticket_id AND s.id = schedule_id AND s.price > 0");
   call.Change(
       "UPDATE payment SET price = "
       "coalesce((SELECT cost FROM subscription WHERE id = subscription_id), 0) + "

@@ -52,7 +52,8 @@ CREATE TABLE IF NOT EXISTS ticket (
   cost INTEGER NOT NULL DEFAULT 0,
   status INTEGER NOT NULL DEFAULT 0,
   is_used INTEGER NOT NULL DEFAULT 0,
-  valid_days INTEGER  -- of the class when it was paid
+  valid_days INTEGER,  -- of the class when it was paid
+  discount INTEGER NOT NULL DEFAULT 0  -- percent
 ) WITHOUT ROWID;
 -- Older servers let people buy two at once. The one that is paid for stays, or the latest.
 DELETE FROM ticket WHERE EXISTS (
@@ -482,8 +483,8 @@ void SignUp(Call& call) {
   call.Set("_cost", std::to_string(price));
   const std::string ticket = call.NewId();
   call.Change(
-      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, status) "
-      "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), @_cost, @_cost = 0)");
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, discount, status) "
+      "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), @_cost, @_discount, @_cost = 0)");
   AnswerSignUp(call);
   if (price > 0) call.Answer("url", OpenPayment(call, {.ticket = ticket, .price = price}));
 }

@@ -146,7 +146,7 @@ void ChannelSeeder::AddOffers(const Section& about) {
   for (const std::string& key : SplitWords(about.Get("subscribed"), ' ')) {
     data_.Change(
         "INSERT INTO subscription SELECT :id, :uid, id, unixepoch('now', '-6 days'), "
-        "unixepoch('now', '+24 days'), 1, price, 1, 1 FROM channel WHERE id = :channel",
+        "unixepoch('now', '+24 days'), 1, price, 1, 1, 0 FROM channel WHERE id = :channel",
         {{"id", data_.NewId()}, {"uid", context_.FindPerson(key)}, {"channel", id_}});
   }
   const std::vector<std::string> discount = SplitWords(about.Get("discount"), ' ');

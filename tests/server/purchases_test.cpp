@@ -254,9 +254,13 @@ TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
 
 TEST_F(Purchases, NobodyPaysMoreThanWhoeverOrdersNow) {
   Fields lesson = Plan(paid, "199");
+  server.Query("INSERT INTO discount VALUES ('" + paid + "', 'HALF', 50)");
   for (const char* call : {"addSubscription", "signupSchedule"}) {
     SCOPED_TRACE(call);
     const std::string page = TextAt(guest.Call(call, lesson), "url");
+    lesson.emplace_back("discount_code", "HALF");
+    const std::string cheaper = TextAt(stranger.Call(call, lesson), "url");
+    lesson.pop_back();
     const std::string shown = Fetch(server, page);
     const std::string seen = shown.substr(shown.find("name=\"seen\" value=\"") + 19, 64);
     for (const char* price : {"99", "500"}) {
@@ -266,11 +270,16 @@ TEST_F(Purchases, NobodyPaysMoreThanWhoeverOrdersNow) {
           "submitChannel",
           {{"channel_sn", paid}, {"name", "存股小島"}, {"is_public", "1"}, {"price", price}});
       EXPECT_THAT(Fetch(server, page), HasSubstr("付款 99 元")) << price;
+      EXPECT_THAT(Fetch(server, cheaper), HasSubstr("付款 50 元")) << price;
     }
     EXPECT_THAT(Press(server, page, "pay=1&seen=" + seen), HasSubstr("memberPurchase.do?status="));
+    Press(server, cheaper, "pay=1");
   }
   EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), "99");
   EXPECT_EQ(TextAt(guest.Call("getScheduleTicketList"), "list/cost"), "99");
+  owner.Call("submitChannel",
+             {{"channel_sn", paid}, {"name", "存股小島"}, {"is_public", "1"}, {"price", "80"}});
+  EXPECT_EQ(TextAt(stranger.Call("getSubscribeList"), "list/cost"), "40") << "it renews itself";
 }
 
 TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
