@@ -91,6 +91,7 @@ CREATE TABLE IF NOT EXISTS phone_code (
   is_mailed INTEGER NOT NULL DEFAULT 0,
   receiver TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
+DELETE FROM phone_code WHERE create_time < unixepoch() - 600;  -- they are no longer good
 
 -- People as the sign-in pages of other services know them.
 CREATE TABLE IF NOT EXISTS social_person (
@@ -400,6 +401,7 @@ void DeleteAccount(Call& call) {
   EndSessions(call, call.asker);
   call.Change("DELETE FROM block WHERE asker() IN (uid, target_uid)");
   call.Change("DELETE FROM answer WHERE uid = asker()");
+  call.Change("DELETE FROM phone_code WHERE uid = asker()");
   call.Change(
       "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
       "city = '', district = '', address = '', zipcode = '', confirmed_phone = '', "

@@ -199,7 +199,7 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
                         const std::string& was, const std::string& now);
 // Notifies the members who have the channel's notifications on, except the sender.
 void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
-// Removes the managers' notices of a join request that is settled.
+// Removes the managers' notices of a join request that is settled, and the applicant's answer.
 void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant);
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice);
 

@@ -205,8 +205,8 @@ void NotifyMembers(Call& call, const std::string& channel, const Notice& notice)
 
 void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant) {
   call.database.Change(
-      "UPDATE notification SET status = 3 WHERE type = 2 AND channel_id = :channel "
-      "AND sender_id = :sender AND status < 2",
+      "UPDATE notification SET status = iif(status < 2, 3, status), redeem_code = '' "
+      "WHERE type = 2 AND channel_id = :channel AND sender_id = :sender",
       {{"channel", channel}, {"sender", applicant}});
 }
 

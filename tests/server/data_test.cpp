@@ -74,6 +74,40 @@ TEST_F(Data, OfANewerServerAreLeftAlone) {
   EXPECT_EQ(server.Stop(), 1);
 }
 
+// What the account has written for others stays, under another name.
+TEST_F(Data, OfADeletedAccountDontTellWhoseItWas) {
+  TestClient you(server);
+  you.SignIn(1, server.Get("account"), server.Get("password"));
+  std::string item =
+      server.Query("SELECT id FROM item WHERE type = 0 AND uid = '" + you.uid + "' LIMIT 1");
+  item.pop_back();  // the end of the line
+  Fields about{{"channel_sn", Create({{"is_public", "0"}, {"join_quiz", "你是誰？"}})},
+               {"item_id", item},
+               {"phone_number", "0987123987"},
+               {"email", "quixote@example.com"},
+               {"join_image", "http://quixote/"}};
+  for (const char* field :
+       {"name", "phone", "city", "district", "address", "zipcode", "join_answer", "recipient",
+        "note", "companyTitle", "tax_id", "bank_name", "bank_account", "branch_name", "swift_code",
+        "accountNumber", "contact"}) {
+    about.emplace_back(field, "quixote");
+  }
+  for (const char* call :
+       {"modifyUserData", "joinChannel", "setItemDelivery", "setPayeeData", "verifyPhone"}) {
+    EXPECT_EQ(StateOf(you.Call(call, about)), 1) << call;
+  }
+  const std::string search = server.Query(
+      "SELECT 'SELECT DISTINCT ''' || t.name || '.' || c.name || ''' FROM ' || t.name || "
+      "' WHERE [' || c.name || '] LIKE ''%quixote%'' OR [' || c.name || '] LIKE ''%0987123987%'';' "
+      "FROM sqlite_master t, pragma_table_info(t.name) c WHERE t.type = 'table'");
+  for (const char* place : {"user.email", "member.join_answer", "notification.redeem_code",
+                            "delivery.phone", "payee.contact", "phone_code.phone"}) {
+    EXPECT_THAT(server.Query(search), testing::HasSubstr(place));
+  }
+  EXPECT_EQ(StateOf(you.Call("deleteAccount")), 1);
+  EXPECT_EQ(server.Query(search), "");
+}
+
 TEST_F(Data, ThatCanNotBeReadEndNoChats) {
   const std::string lesson = TextAt(
       owner.Call(
