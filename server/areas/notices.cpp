@@ -179,9 +179,10 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
     call.Set("_uid", uid);
     const std::string unread =
         " WHERE uid = :_uid AND subject = :_subject AND status = 0 AND instr(text, :_told) = 1";
-    // A long text may have changed in another place than the one quoted.
+    // A long text may have changed again, in another place than the one quoted.
     call.Change(
-        "UPDATE notification SET text = replace(text, :_told || '：', :_told || '好幾次：')" +
+        "UPDATE notification SET text = replace(text, :_told || '：', :_told || "
+        "'（可能不只一處）：')" +
         unread);
     change.text = call.FindText("SELECT text FROM notification" + unread +
                                 " UNION ALL SELECT :_told || '：' || :_words");

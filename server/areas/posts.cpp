@@ -176,7 +176,7 @@ LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.se
 
 -- Who has answered a topic or reply: all who have written behind it, and not removed that.
 CREATE TEMP VIEW topic_answer AS
-SELECT t.id AS topic_id, t.root_id, t.sender, a.sender AS uid FROM topic t
+SELECT t.id AS topic_id, a.sender AS uid FROM topic t
 JOIN topic a ON a.channel_id = t.channel_id
   AND a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id AND a.sender <> t.sender
   AND a.edition > 0;

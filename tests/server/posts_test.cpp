@@ -189,7 +189,8 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
     read_notices(kind.friends);
     for (const char* text : {"材料費改匯到 812", "老師同意了", "下次一起畫海邊好嗎？"}) write(text);
     const std::string told = "「" + std::string(&kind.author == &guest ? "guest" : "owner") +
-                             "」改寫了你回應過的" + kind.name + "好幾次：下次一起畫海邊好嗎？";
+                             "」改寫了你回應過的" + kind.name +
+                             "（可能不只一處）：下次一起畫海邊好嗎？";
     EXPECT_THAT(read_notices(kind.friends), ElementsAre(told));
   }
   const std::string topic =
@@ -206,8 +207,9 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   stranger.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "我！"}});
   owner.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "早"}});
   change("誰要付錢？");
-  EXPECT_THAT(read_notices(stranger),
-              ElementsAre("「guest」改寫了你回應過的話題好幾次：誰要來？", "發表了新貼文"))
+  EXPECT_THAT(
+      read_notices(stranger),
+      ElementsAre("「guest」改寫了你回應過的話題（可能不只一處）：誰要來？", "發表了新貼文"))
       << "the latest first";
 
   std::string start;

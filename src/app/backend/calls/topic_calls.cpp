@@ -118,7 +118,7 @@ CallHandle removeTopic(GameCenter& store, const Topic& topic) {
         GCArray<Topic>* list = GetTopicListFor(store, answer.Sent("channel_sn"), root_id);
         answer.data = root_id.empty();
         if (!list) return;
-        // An answered reply says in its place that it is gone.
+        // A removed reply says in its place that it is gone.
         if (const DocNode* left = answer.node.Find("info")) {
           list->Take(*left);
         } else {

@@ -198,8 +198,7 @@ void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
 void TopicContentUI::AskToDelete(const RefPtr<Topic>& topic) {
   if (topic != topic_) return ConfirmDeletion(topic, Text::AskDeleteReply);
   Await(FetchReplies(), [=, this](const Reply&) {
-    const int32_t count = std::max(topic->child_count, static_cast<int32_t>(topic->replies.size()));
-    ConfirmDeletion(topic, GetText(Text::AskDeleteTopic, count));
+    ConfirmDeletion(topic, GetText(Text::AskDeleteTopic, topic->child_count));
   });
 }
 

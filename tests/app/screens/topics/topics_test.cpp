@@ -236,8 +236,7 @@ TEST_F(TopicsTest, DeletingTheTopicTellsOfItsRepliesAndLeadsBackToTheList) {
   OpenThread();
   ClickOnFirstRow("TopicContentUI", "MoreButton");
   Click(GetText(Text::DeleteTopic));
-  AnswerTopics(Json(101, R"("root_id":"100","text":"green")") + "," +
-               Json(102, R"("root_id":"100","text":"black")"));
+  Answer("getTopicList", R"("info":{"child_count":2})");
   EXPECT_EQ(ReadMessage(), GetText(Text::AskDeleteTopic, 2));
   Answer("removeTopic");
   stage_.Wait(1);
