@@ -80,9 +80,10 @@ void MakeViews(Database& database) {
 
 void TellRoom(Call& call, const std::string& room, const std::string& sender, RelayType type,
               const DocNode& what) {
-  const auto relay = ComposeRelay(call.database, type, room, sender, what.WriteXml());
+  auto relay = ComposeRelay(call.database, type, room, sender, what.WriteXml());
   call.database.set_asker(call.asker);
   if (!relay) return;
+  if (type == RelayType::kChat && sender == call.asker) relay->answered = call.Get("otp");
   call.after_commit.push_back([&chat = call.services.chat, room, sender, type, relay = *relay] {
     chat.SendToRoom(room, sender, type, relay);
   });

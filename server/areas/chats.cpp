@@ -331,8 +331,17 @@ void NotifyMentioned(Call& call) {
   }
 }
 
-void AnswerNewChat(Call& call, const NewChat& chat) {
+// Writes the chat down and tells the room of it. Returns its id.
+std::string Say(Call& call, const NewChat& chat) {
   const std::string id = AddChat(call.database, chat);
+  DocNode news("chat_info");
+  news.WriteField("id", id);
+  TellRoom(call, chat.room, chat.sender, RelayType::kChat, news);
+  return id;
+}
+
+void AnswerNewChat(Call& call, const NewChat& chat) {
+  const std::string id = Say(call, chat);
   call.Set("_new_id", id);
   call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :_new_id");
   NotifyBots(call, {.kind = BotEvent::kChat, .uid = call.asker, .chat = id});
@@ -655,10 +664,7 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
   }
   const std::string room =
       call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
-  const std::string id = AddChat(call.database, {.room = room, .sender = channel, .text = text});
-  DocNode chat("chat_info");
-  chat.WriteField("id", id);
-  TellRoom(call, room, channel, RelayType::kChat, chat);
+  Say(call, {.room = room, .sender = channel, .text = text});
 }
 
 void TellPartners(Call& call, const std::string& uid, const std::string& channel) {

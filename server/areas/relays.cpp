@@ -229,6 +229,8 @@ bool MayRelay(Database& database, RelayType type, const std::string& room, const
     case RelayType::kRead:
     case RelayType::kChatRemoved:
       return true;
+    case RelayType::kChat:
+      return false;
     default:
       return database
           .Find("SELECT 1 FROM room_member WHERE room_id = :room AND uid = :uid AND speaks",
@@ -273,8 +275,11 @@ std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const 
   } else if (!IsForManagers(type)) {
     relay.speaker = sender;
   }
-  if (type == RelayType::kMember)
-    relay.target_uid = composer.FindText(std::string("SELECT uid") + kOfTarget);
+  // A new owner is everybody's business.
+  if (type == RelayType::kMember &&
+      composer.FindNumber("SELECT @method") != static_cast<int>(MemberAction::kMakeOwner)) {
+    relay.target_uid = composer.FindText("SELECT :target_uid");
+  }
   if (const DocNode* schedule = message->Find("schedule_sn")) {
     relay.subject = schedule->value();
     relay.audience = kAttendees;

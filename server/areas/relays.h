@@ -13,7 +13,7 @@ namespace quorli {
 bool IsAboutChats(RelayType type);
 
 // Whether a client may send the relay. Those who may not speak in the room can still read, come and
-// go there, and take back what they have said.
+// go there, and take back what they have said. Of new chats the server has told already.
 bool MayRelay(Database& database, RelayType type, const std::string& room, const std::string& uid);
 
 struct RelayBody {
@@ -25,8 +25,10 @@ struct RelayBody {
   std::string reduced_text = {};
   // Who says it; empty when it is the community's business.
   std::string speaker = {};
-  // For a relay about a member: that one hears it too, also when just removed or rejected.
+  // When it is for one person only, who may have been removed from the room.
   std::string target_uid = {};
+  // The session whose client has it from an answer.
+  std::string answered = {};
 };
 
 // Builds the relay for a room's members. The client only names what happened; the content comes

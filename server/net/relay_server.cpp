@@ -418,15 +418,13 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
        {"only_readers", IsAboutChats(type) ? "1" : "0"},
        {"speaker", body.speaker},
        {"reader", type == RelayType::kRead ? uid : ""}});
-  if (!body.target_uid.empty() && !std::ranges::count(members, body.target_uid)) {
-    members.push_back(body.target_uid);
-  }
+  if (!body.target_uid.empty()) members = {body.target_uid};
   for (const std::string& member : members) {
     const auto login = logins_.find(member);
     if (login == logins_.end()) continue;
     const std::string& relay = gets_all(member) ? full : reduced;
     for (Connection* connection : login->second) {
-      if (connection == from) continue;
+      if (connection == from || connection->token == body.answered) continue;
       connection->is_dead |= connection->waiting.size() > kMaxWaiting;
       if (connection->is_dead) continue;
       std::string message(1, static_cast<char>(Command::kMessage));

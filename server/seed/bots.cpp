@@ -192,12 +192,9 @@ void Bots::SendChat(const std::string& room, const std::string& member, Paramete
   words.emplace_back("session_sn", room);
   const DocNode answer = backend_.CallAs(member, "sendChat", words);
   const DocNode* chat = answer.Find("chat_info");
-  if (!chat || !chat->Find("id")) return;
+  if (!chat) return;
   std::string text;
   chat->ReadField("text", text);
-  backend_.services().chat.SendToRoom(
-      room, member, RelayType::kChat,
-      "<chat_info><id>" + std::string(chat->Find("id")->value()) + "</id></chat_info>");
 
   // As a client does when its user writes one of an effect's words.
   std::string effect;

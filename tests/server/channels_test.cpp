@@ -321,6 +321,24 @@ TEST_F(Channels, NobodyIsToldWhatIsNotTrue) {
   EXPECT_THAT(heard->body, HasSubstr("<method>4</method>"));
 }
 
+TEST_F(Channels, OnlyANewOwnerIsEverybodysBusiness) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  ChatConnection guests(server), strangers(server);
+  ASSERT_TRUE(guests.LogIn(guest) && strangers.LogIn(stranger));
+  const int kMember = 9;
+  const auto expect_heard = [&](ChatConnection& listener, const std::string& method) {
+    const auto heard = listener.HearOf(kMember);
+    ASSERT_TRUE(heard);
+    EXPECT_THAT(heard->body, HasSubstr("<method>" + method + "</method>"));
+  };
+  for (const std::string method : {"1", "2", "4", "6"}) {
+    owner.Call("handleChannelMember",
+               {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", method}});
+    expect_heard(guests, method);
+  }
+  expect_heard(strangers, "6");
+}
+
 TEST_F(Channels, WhoInheritsAChannelIsTold) {
   ChatConnection guests(server);
   ASSERT_TRUE(guests.LogIn(guest));

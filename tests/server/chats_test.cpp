@@ -154,7 +154,7 @@ TEST_F(Chats, APinnedChatIsToldToTheRoom) {
   ChatConnection guests(server);
   ASSERT_TRUE(guests.LogIn(guest));
   owner.Call("setPinnedChat", {{"session_sn", room}, {"chat_sn", id}});
-  const auto pinned = guests.Hear();
+  const auto pinned = guests.HearOf(static_cast<int>(RelayType::kSession));
   ASSERT_TRUE(pinned);
   EXPECT_THAT(pinned->body, HasSubstr("<pinned_chat_id>" + id + "</pinned_chat_id>"));
 
@@ -164,7 +164,7 @@ TEST_F(Chats, APinnedChatIsToldToTheRoom) {
       "session/id");
   const std::string agreed = TextAt(Send(owner, "說好了"), "chat_info/id");
   owner.Call("setPinnedChat", {{"session_sn", room}, {"chat_sn", agreed}});
-  const auto in_private = guests.Hear();
+  const auto in_private = guests.HearOf(static_cast<int>(RelayType::kSession));
   ASSERT_TRUE(in_private);
   EXPECT_THAT(in_private->body, HasSubstr(agreed));
   EXPECT_THAT(in_private->body, testing::Not(HasSubstr("<name>")));
@@ -220,6 +220,7 @@ TEST_F(Chats, WhoeverHasBlockedTheSenderHasNotReadIt) {
     const int read = static_cast<int>(RelayType::kRead), like = static_cast<int>(RelayType::kLike);
     guests.Say(room, read, "<chatread><chat_sn>" + last + "</chat_sn></chatread>");
     guests.Say(room, like, "<like><emoji_id>1</emoji_id></like>");
+    ASSERT_TRUE(strangers.HearOf(static_cast<int>(RelayType::kChat)));
     const auto heard = strangers.Hear();
     ASSERT_TRUE(heard);
     EXPECT_EQ(heard->type, is_blocked ? like : read);
@@ -247,22 +248,25 @@ TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {
 }
 
 TEST_F(Chats, MembersHearOfEachOtherAtOnce) {
-  ChatConnection owners(server), guests(server);
-  ASSERT_TRUE(owners.LogIn(owner));
-  ASSERT_TRUE(guests.LogIn(guest));
+  TestClient other_device = owner;
+  other_device.SignIn(1, "owner@example.com", "secret123");
+  ChatConnection owners(server), others(server), guests(server);
+  ASSERT_TRUE(owners.LogIn(owner) && others.LogIn(other_device) && guests.LogIn(guest));
   EXPECT_TRUE(guests.Join(room));
   EXPECT_FALSE(guests.Join("1"));
 
   const std::string id = TextAt(Send(owner, "早安"), "chat_info/id");
-  // What the client adds to the id is not believed.
+  // Programs tell it, too, but nobody hears it twice.
   owners.Say(room, 1, "<chat_info><id>" + id + "</id><text>forged</text></chat_info>");
-  const auto chat = guests.Hear();
-  ASSERT_TRUE(chat);
-  EXPECT_EQ(chat->type, 1);
-  EXPECT_EQ(chat->sender, owner.uid);
-  EXPECT_THAT(chat->body, HasSubstr("<text>早安</text>"));
-  EXPECT_THAT(chat->body, HasSubstr("<session_sn>" + room + "</session_sn>"));
-  EXPECT_THAT(chat->body, HasSubstr("<uid>" + owner.uid + "</uid>"));
+  for (ChatConnection* listener : {&others, &guests}) {
+    const auto chat = listener->Hear();
+    ASSERT_TRUE(chat);
+    EXPECT_EQ(chat->type, 1);
+    EXPECT_EQ(chat->sender, owner.uid);
+    EXPECT_THAT(chat->body, HasSubstr("<text>早安</text>"));
+    EXPECT_THAT(chat->body, HasSubstr("<session_sn>" + room + "</session_sn>"));
+    EXPECT_THAT(chat->body, HasSubstr("<uid>" + owner.uid + "</uid>"));
+  }
 
   guests.Say(
       room, 11,
@@ -304,9 +308,7 @@ TEST_F(Chats, WhoIsCalledLearnsOfIt) {
   ASSERT_TRUE(guests.LogIn(guest));
   const std::string id =
       TextAt(Send(owner, "@guest 早", {{"tag_users", guest.uid}}), "chat_info/id");
-  const auto push = guests.Hear();
-  ASSERT_TRUE(push);
-  EXPECT_EQ(push->type, 2);
+  EXPECT_TRUE(guests.HearOf(static_cast<int>(RelayType::kNotification)));
   const DocNode notices = guest.Call("getNotificationList", {{"max_notif_count", "50"}});
   EXPECT_EQ(TextAt(notices, "list/content_id"), id);
   EXPECT_EQ(TextAt(notices, "list/type"), "16");
@@ -479,12 +481,11 @@ TEST_F(Chats, AQuotedPostReachesThoseWhoMayReadIt) {
   room = TextAt(
       owner.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}}),
       "session/id");
-  ChatConnection owners(server), guests(server);
-  ASSERT_TRUE(owners.LogIn(owner) && guests.LogIn(guest));
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
   for (const bool is_free : {true, false}) {
     const DocNode sent = Send(owner, "看這篇", {{"reply_post_sn", post}});
     EXPECT_EQ(TextAt(sent, "chat_info/reply_post/text"), "貼文");
-    owners.Say(room, 1, "<chat><id>" + TextAt(sent, "chat_info/id") + "</id></chat>");
     auto heard = guests.Hear();
     while (heard && heard->sender != owner.uid) heard = guests.Hear();  // others greet newcomers
     ASSERT_TRUE(heard);
@@ -572,8 +573,7 @@ TEST_F(Chats, WhatWasAnsweredLeavesItsPlace) {
   const std::string typo = TextAt(Send(owner, "typo"), "chat_info/id");
   const auto remove = [&](const std::string& id) {
     const std::string left = TextAt(owner.Call("removeChat", {{"chat_sn", id}}), "text");
-    auto heard = guests.Hear();
-    while (heard && heard->type != static_cast<int>(RelayType::kChatRemoved)) heard = guests.Hear();
+    const auto heard = guests.HearOf(static_cast<int>(RelayType::kChatRemoved));
     EXPECT_EQ(heard && heard->body.find(gone) != std::string::npos, left == gone);
     return left;
   };

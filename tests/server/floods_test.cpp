@@ -37,9 +37,7 @@ class Floods : public ChannelTest {
     ChatConnection owners(server), guests(server);
     ASSERT_TRUE(owners.LogIn(owner));
     ASSERT_TRUE(guests.LogIn(guest));
-    const std::string id =
-        TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", "早安"}}), "chat_info/id");
-    owners.Say(room, 1, "<chat><id>" + id + "</id></chat>");
+    owner.Call("sendChat", {{"session_sn", room}, {"text", "早安"}});
     // The room's other members may like something meanwhile.
     std::optional<ChatConnection::Message> heard;
     do {
@@ -151,17 +149,15 @@ TEST_F(Floods, WhoSendsWithoutEndWaits) {
   ExpectService();
 
   // A few bytes make others receive a long message.
-  const DocNode sent =
-      guest.Call("sendChat", {{"session_sn", room}, {"text", std::string(9000, 'x')}});
-  ChatConnection senders(server), owners(server);
-  ASSERT_TRUE(senders.LogIn(guest));
-  ASSERT_TRUE(owners.LogIn(owner));
-  for (int i = 0; i < 100; ++i) {
-    senders.Say(room, 1, "<chat><id>" + TextAt(sent, "chat_info/id") + "</id></chat>");
-  }
+  const int kChannel = 8;
+  const Fields words{{"channel_sn", channel}, {"name", "小島"}, {"text", std::string(6000, '&')}};
+  ASSERT_EQ(StateOf(owner.Call("submitChannel", words)), 1);
+  ChatConnection senders(server), listeners(server);
+  ASSERT_TRUE(senders.LogIn(owner) && listeners.LogIn(guest));
+  for (int i = 0; i < 100; ++i) senders.Say(room, kChannel, "<channel></channel>");
   int heard = 0;
-  for (std::optional<ChatConnection::Message> next = owners.Hear(); next; next = owners.Hear(300)) {
-    heard += next->type == 1;
+  for (auto next = listeners.Hear(); next; next = listeners.Hear(300)) {
+    heard += next->type == kChannel;
   }
   EXPECT_THAT(heard, testing::AllOf(testing::Gt(0), testing::Lt(50)));
 }

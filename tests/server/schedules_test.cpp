@@ -75,8 +75,7 @@ TEST_F(Schedules, MembersSeeAtOnceThatAClassHasBegun) {
   ChatConnection guests(server);
   ASSERT_TRUE(guests.LogIn(guest));
   owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
-  auto heard = guests.Hear();
-  while (heard && heard->type != static_cast<int>(RelayType::kSchedule)) heard = guests.Hear();
+  const auto heard = guests.HearOf(static_cast<int>(RelayType::kSchedule));
   ASSERT_TRUE(heard);
   EXPECT_THAT(heard->body, testing::HasSubstr("<status>1</status>"));
 }

@@ -249,6 +249,12 @@ std::optional<std::string> ChatConnection::TakeFrame(int milliseconds) {
   }
 }
 
+std::optional<ChatConnection::Message> ChatConnection::HearOf(int type) {
+  std::optional<Message> heard = Hear();
+  while (heard && heard->type != type) heard = Hear();
+  return heard;
+}
+
 bool ChatConnection::WaitForClose() {
   pollfd wait{socket_, POLLIN, 0};
   char buffer[4096];

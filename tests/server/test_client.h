@@ -82,6 +82,8 @@ class ChatConnection {
   };
   // The next one, unless none comes within the time.
   std::optional<Message> Hear(int milliseconds = kPatience);
+  // The next one of that type (RelayType). What comes before it is lost.
+  std::optional<Message> HearOf(int type);
 
   void SendBytes(std::string_view bytes);
   // Returns whether the server has closed it.
