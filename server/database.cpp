@@ -63,7 +63,8 @@ void SqlParseTime(sqlite3_context* context, int, sqlite3_value** arguments) {
   std::tm time{};
   ReadDateTime(text, &time);
   time.tm_isdst = -1;
-  sqlite3_result_int64(context, std::max<int64_t>(std::mktime(&time), 0));
+  constexpr int64_t kLast = 253'402'271'999;  // of the year 9999: SQLite writes no later ones
+  sqlite3_result_int64(context, std::clamp<int64_t>(std::mktime(&time), 0, kLast));
 }
 
 }  // namespace

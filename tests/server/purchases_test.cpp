@@ -252,6 +252,12 @@ TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
   EXPECT_THAT(press(page), HasSubstr("status=2"));
 }
 
+TEST_F(Purchases, ThePageNamesAClassHoweverFarAwayItIs) {
+  const Fields lesson = Plan(paid, "199", "12000/1/1");
+  EXPECT_THAT(Fetch(server, TextAt(guest.Call("signupSchedule", {lesson.back()}), "url")),
+              HasSubstr("9999/12/31 23:59"));
+}
+
 TEST_F(Purchases, NobodyPaysMoreThanWhoeverOrdersNow) {
   Fields lesson = Plan(paid, "199");
   server.Query("INSERT INTO discount VALUES ('" + paid + "', 'HALF', 50)");
