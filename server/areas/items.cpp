@@ -283,7 +283,11 @@ void SetDelivery(Call& call) {
   }
   Call::Require(call.Has("SELECT 1 FROM item WHERE id = :item_id AND uid = asker() AND type = 0"),
                 kNotFound);
-  Call::Require(!call.Has("SELECT 1 FROM delivery WHERE item_id = :item_id AND status <> 0"));
+  // Whoever has sent for it in time may still correct the address.
+  Call::Require(
+      call.Has("SELECT 1 FROM item LEFT JOIN delivery ON item_id = id WHERE id = :item_id "
+               "AND iif(item_id IS NULL, expired_time = 0 OR expired_time > unixepoch(), "
+               "status = 0)"));
   call.Change(
       "REPLACE INTO delivery (item_id, recipient, phone, city, district, address, note) "
       "VALUES (:item_id, :recipient, :phone, :city, :district, :address, :note)");

@@ -111,6 +111,14 @@ TEST_F(Items, OnlyTheOwnerSendsForAnItem) {
       TextsOf(items, "list", "id").at(std::ranges::find(names, "手繪明信片") - names.begin());
   const Fields delivery{{"item_id", item}, {"recipient", "小雪"}, {"phone", "0912345678"}};
   EXPECT_EQ(StateOf(guest.Call("setItemDelivery", delivery)), 11);
+  const auto expire = [&](const char* time) {
+    server.Query("UPDATE item SET expired_time = " + std::string(time) + " WHERE id = " + item);
+  };
+  expire("unixepoch() - 1");
+  EXPECT_EQ(StateOf(you.Call("setItemDelivery", delivery)), 10);
+  expire("unixepoch() + 1000");
+  EXPECT_EQ(StateOf(you.Call("setItemDelivery", delivery)), 1);
+  expire("unixepoch() - 1");
   EXPECT_EQ(TextAt(you.Call("setItemDelivery", delivery), "info/recipient"), "小雪");
   EXPECT_THAT(TextsOf(you.Call("getItemDeliveryList"), "list", "item_id"), testing::Contains(item));
 }
