@@ -173,17 +173,18 @@ void UseChannelOfClass(Call& call) {
                 call.FindText("SELECT channel_id FROM schedule WHERE id = :schedule_sn"));
 }
 
-// The latest of each channel, so that none can push out those of others, and whatever the asker has
-// a ticket for, also after leaving its channel.
+// First whatever the asker has a ticket for, also after leaving its channel. Then the nearest of
+// each channel, the second nearest, and so on: none can push out those of others.
 void GetSchedules(Call& call) {
   call.AnswerList<Schedule>(
       "list",
-      "SELECT * FROM my_schedule WHERE id IN (SELECT id FROM (SELECT id, row_number() "
-      "OVER (PARTITION BY channel_id ORDER BY start_time DESC) AS place FROM schedule "
-      "WHERE channel_id = :channel_sn OR (:channel_sn = '' AND channel_id IN "
-      "(SELECT channel_id FROM member WHERE uid = asker() AND grant_status = 1))) "
-      "WHERE place <= iif(:channel_sn = '', 200, 1000) UNION SELECT schedule_id FROM valid_ticket "
-      "WHERE uid = asker() AND :channel_sn = '') ORDER BY start_time DESC");
+      "SELECT s.* FROM (SELECT id, min(place) AS place FROM (SELECT id, row_number() "
+      "OVER (PARTITION BY channel_id ORDER BY abs(start_time - unixepoch())) AS place "
+      "FROM schedule WHERE channel_id = :channel_sn OR (:channel_sn = '' AND channel_id IN "
+      "(SELECT channel_id FROM member WHERE uid = asker() AND grant_status = 1)) "
+      "UNION ALL SELECT schedule_id, 0 FROM valid_ticket WHERE uid = asker() AND :channel_sn = '') "
+      "WHERE place <= iif(:channel_sn = '', 200, 1000) GROUP BY id) "
+      "JOIN my_schedule s USING (id) ORDER BY place");
 }
 
 void GetSchedule(Call& call) {

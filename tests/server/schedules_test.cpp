@@ -306,6 +306,22 @@ TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOverWhoeverItsBuyerIs) {
   EXPECT_FALSE(finds(guest));
 }
 
+TEST_F(Schedules, LongOnesPushNobodyElsesOutOfTheCalendar) {
+  const std::string near = Plan();
+  const std::string far = Plan({{"start_time", ValueText(AddSeconds(LocalTimeNow(), 86400 * 99))}});
+  const std::string endless = Create({{"name", "聊不完"}});
+  guest.Call("joinChannel", {{"channel_sn", endless}});
+  ASSERT_EQ(SignUp(guest, far), 1);
+  // 10 MB in all.
+  server.Query(
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 200) "
+      "INSERT INTO schedule (id, channel_id, name, text, start_time) SELECT 2000000000 + i, '" +
+      endless + "', 'x', hex(zeroblob(25000)), unixepoch() + i * 60 FROM n");
+  const std::vector<std::string> shown = TextsOf(guest.Call("getScheduleList"), "list", "id");
+  EXPECT_THAT(shown, testing::IsSupersetOf({near, far}));
+  EXPECT_GT(shown.size(), 100u);
+}
+
 TEST_F(Schedules, BookingEnds) {
   const std::string past = ValueText(AddSeconds(LocalTimeNow(), -60));
   const std::string paid = Plan({{"price", "300"}, {"book_time", past}});
