@@ -136,8 +136,8 @@ Bitmap* FindRemoteBitmap(const std::string& cache_file) {
 // On a worker. An error page or half a picture never takes the place of a file.
 void KeepDownload(const std::string& address, const std::string& reply,
                   const std::string& cache_file, PictureStore& store) {
-  if (reply.size() > kMaxPictureFile || !IsPicture(AsImageBytes(reply))) {
-    DebugLog("%s is no picture, or too large", address.c_str());
+  if (!IsPicture(AsImageBytes(reply))) {
+    DebugLog("%s is no picture", address.c_str());
     return;
   }
   if (ReadWholeFile(cache_file) == reply) return;
@@ -155,6 +155,7 @@ RefPtr<HTTPRequest> StartDownload(const std::string& address, const std::string&
   auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
   request->in_background = true;
   request->is_from_others = true;
+  request->max_reply_size = kMaxPictureFile;
   request->SetCallback([cache_file, store = downloader->store,
                         huge_pictures = downloader->huge_pictures,
                         on_downloaded = downloader->host.on_downloaded](HTTPRequest& request) {

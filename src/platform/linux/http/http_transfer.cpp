@@ -148,6 +148,11 @@ void HTTPTransfer::Configure() {
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_LIMIT, 1L);
   curl_easy_setopt(easy, CURLOPT_LOW_SPEED_TIME, static_cast<long>(request_->patience.count()));
   if (is_foreign_) curl_easy_setopt(easy, CURLOPT_TIMEOUT, long{kLongestForeign.count()});
+  // Nothing is loaded when the server says that it is longer.
+  if (request_->output_path.empty()) {
+    curl_easy_setopt(easy, CURLOPT_MAXFILESIZE_LARGE,
+                     static_cast<curl_off_t>(request_->max_reply_size));
+  }
   curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
   // A cancelled transfer doesn't wait for the answer of a name server.
   curl_easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);
@@ -227,8 +232,8 @@ size_t HTTPTransfer::Receive(std::string_view bytes) {
   long code = 0;
   curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
   if (code == 200 && !request_->output_path.empty()) return file_.Write(bytes) ? bytes.size() : 0;
-  if (bytes.size() > options_.max_reply_size - reply_.size()) {
-    DebugLog("The next answer is longer than the %zu bytes allowed", options_.max_reply_size);
+  if (bytes.size() > request_->max_reply_size - reply_.size()) {
+    DebugLog("The next answer is longer than the %zu bytes allowed", request_->max_reply_size);
     return 0;
   }
   reply_ += bytes;

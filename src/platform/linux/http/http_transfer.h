@@ -18,8 +18,7 @@ namespace quorli {
 
 struct HTTPOptions {
   std::chrono::milliseconds connect_timeout{15000};
-  size_t max_reply_size = 64 << 20;  // in memory; files have no limit
-  std::string ca_file{};             // certificates to trust in place of the system's
+  std::string ca_file{};  // certificates to trust in place of the system's
 };
 
 // One exchange with a server, from the first byte of the request to the last of the answer.

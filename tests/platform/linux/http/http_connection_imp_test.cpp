@@ -152,7 +152,8 @@ TEST_F(HTTPConnectionTest, OnlyAWholeAnswerWith200IsDone) {
       {ok + "Content-Length: 40\r\n\r\nfour", Status::kFailed, 200, "four"},
       {ok + "Transfer-Encoding: chunked\r\n\r\n4\r\nfour\r\n", Status::kFailed, 200, "four"},
       {ok + "\r\nuntil the end", Status::kDone, 200, "until the end"},
-      {ok + "Content-Length: 2000\r\n\r\n" + std::string(2000, 'x'), Status::kFailed, 200, ""},
+      {ok + "Content-Length: 2000\r\n\r\nfour", Status::kFailed, 200, ""},
+      {ok + "\r\n" + std::string(2000, 'x'), Status::kFailed, 200, ""},
       {"HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\nnone", Status::kFailed, 404, "none"},
       {"HTTP/1.1 500 Oh\r\nContent-Length: 2\r\n\r\noh", Status::kFailed, 500, "oh"},
       {"HTTP/1.1 302 Found\r\nLocation: /\r\n\r\n", Status::kFailed, 302, ""},
@@ -160,11 +161,11 @@ TEST_F(HTTPConnectionTest, OnlyAWholeAnswerWith200IsDone) {
       {"nonsense\r\n\r\n", Status::kFailed, 0, ""},
       {"", Status::kFailed, 0, ""},
   };
-  HTTPConnectionImp& connection = Connect({.max_reply_size = 1000});
   for (const auto& c : cases) {
     const RawServer server(c.answer);
     const auto request = Get(server.address());
-    EXPECT_EQ(Send(connection, request).get(), c.status) << c.answer;
+    request->max_reply_size = 1000;
+    EXPECT_EQ(Fetch(request), c.status) << c.answer;
     EXPECT_EQ(request->http_code, c.code) << c.answer;
     EXPECT_EQ(request->reply, c.reply) << c.answer;
   }
