@@ -72,14 +72,15 @@ httplib::Server::HandlerResponse RefuseBadRequests(const httplib::Request& reque
   return httplib::Server::HandlerResponse::Handled;
 }
 
-// One line has any number of the newer kind of addresses, which begin alike.
+// One line has any number of the newer kind of addresses: homes get all that begin with the same 56
+// bits, or fewer.
 std::string FindLine(std::string address) {
   std::erase(address, ' ');
   in6_addr line{};
   if (inet_pton(AF_INET6, address.c_str(), &line) != 1 || IN6_IS_ADDR_V4MAPPED(&line)) {
     return address;
   }
-  std::fill_n(line.s6_addr + 8, 8, 0);
+  std::fill_n(line.s6_addr + 7, 9, 0);
   char text[INET6_ADDRSTRLEN];
   return inet_ntop(AF_INET6, &line, text, sizeof text);
 }

@@ -127,7 +127,7 @@ TEST(Accounts, WrongPasswordsKeepOutWhoeverTriesThem) {
   // Where the proxy names addresses, another device doesn't help.
   const auto guess = [&](int i) {
     return sign_in("x", "thief" + std::to_string(i),
-                   "10.0.0." + std::to_string(i) + ", 2001:db8::" + std::to_string(i));
+                   "10.0.0." + std::to_string(i) + ", 2001:db8:0:" + std::to_string(i) + "::1");
   };
   for (int i = 0; i < 8; ++i) EXPECT_EQ(guess(i), 3);
   EXPECT_EQ(guess(8), kTooMany);
