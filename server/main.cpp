@@ -1,4 +1,5 @@
 #include <fcntl.h>
+#include <malloc.h>
 #include <poll.h>
 #include <sys/file.h>
 #include <sys/resource.h>
@@ -151,6 +152,12 @@ void AllowManyFiles() {
   setrlimit(RLIMIT_NOFILE, &files);
 }
 
+// Each thread would otherwise keep what the longest answers took, for others that may never come.
+void ReturnUnusedMemory() {
+  mallopt(M_MMAP_THRESHOLD, 256 << 10);
+  mallopt(M_ARENA_MAX, 8);
+}
+
 int ListCalls() {
   for (const ServerArea* area : AllAreas()) {
     for (const CallEntry& entry : area->calls) std::puts(std::string(entry.name).c_str());
@@ -161,6 +168,7 @@ int ListCalls() {
 int Run(const std::string& folder) {
   const int signals = OpenSignals();  // before there are threads, which inherit it
   AllowManyFiles();
+  ReturnUnusedMemory();
   umask(077);
   for (const char* part : {"/files", "/incoming"}) {
     std::filesystem::create_directories(folder + part);

@@ -17,6 +17,7 @@ namespace {
 constexpr int kPatience = 20;     // seconds
 constexpr size_t kPlaces = 450;   // for clients that may be waited for
 constexpr size_t kThreads = 900;  // the others are being served
+constexpr size_t kMaxUnsent = 200 << 20;
 
 // A pool of fixed size would be used up by a few clients that never finish their requests.
 class ThreadPerConnection : public httplib::TaskQueue {
@@ -45,10 +46,12 @@ class PatientServer::Client : public httplib::Stream {
  public:
   static constexpr int64_t kNever = std::numeric_limits<int64_t>::max();
 
-  explicit Client(int socket) : socket_(socket) {}
+  Client(int socket, PatientServer& server) : socket_(socket), server_(server) {}
 
   // By ClockMilliseconds; never while it is the client who waits.
   int64_t end_of_patience() const { return end_of_patience_; }
+  // So many bytes of the answer lie in memory.
+  size_t unsent() const { return unsent_; }
   void HangUp(int how = SHUT_RDWR) { shutdown(socket_, how); }
 
   // What can't be read or written yet is waited for.
@@ -70,7 +73,10 @@ class PatientServer::Client : public httplib::Stream {
     received_.remove_prefix(count);
     return static_cast<ssize_t>(count);
   }
+  // The library comes with all that is left.
   ssize_t write(const char* data, size_t size) override {
+    const bool begins = size > unsent_.exchange(size);
+    if (begins) server_.LimitUnsent();
     return Wait([&] { return send(socket_, data, std::min(size, sizeof buffer_), MSG_NOSIGNAL); });
   }
 
@@ -89,6 +95,8 @@ class PatientServer::Client : public httplib::Stream {
   }
 
   const int socket_;
+  PatientServer& server_;
+  std::atomic<size_t> unsent_ = 0;
   int64_t patience_ = kPatience * 1000;
   std::atomic<int64_t> end_of_patience_ = kNever;
   char buffer_[16384];
@@ -107,17 +115,33 @@ void PatientServer::Close() {
   for (Client* const client : clients_) client->HangUp(SHUT_RD);
 }
 
+bool PatientServer::DropSlowest(size_t unsent) {
+  const auto end_of_patience = [&](const Client* client) {
+    return client->unsent() < unsent ? Client::kNever : client->end_of_patience();
+  };
+  const auto slowest = std::ranges::min_element(clients_, {}, end_of_patience);
+  if (slowest == clients_.end() || end_of_patience(*slowest) == Client::kNever) return false;
+  (*slowest)->HangUp();
+  clients_.erase(slowest);
+  return true;
+}
+
+void PatientServer::LimitUnsent() {
+  const std::lock_guard lock(mutex_);
+  const auto sum = [&] {
+    size_t unsent = 0;
+    for (const Client* client : clients_) unsent += client->unsent();
+    return unsent;
+  };
+  // Whoever takes no more than an equal share stays.
+  while (sum() > kMaxUnsent && DropSlowest(kMaxUnsent / kThreads)) continue;
+}
+
 bool PatientServer::process_and_close_socket(socket_t socket) {
-  Client client(socket);
+  Client client(socket, *this);
   {
     const std::lock_guard lock(mutex_);
-    if (clients_.size() >= kPlaces) {
-      const auto next = std::ranges::min_element(clients_, {}, &Client::end_of_patience);
-      if ((*next)->end_of_patience() != Client::kNever) {
-        (*next)->HangUp();
-        clients_.erase(next);
-      }
-    }
+    if (clients_.size() >= kPlaces) DropSlowest(0);
     clients_.push_back(&client);
   }
   bool is_closed = false;

@@ -30,6 +30,7 @@ constexpr size_t kMaxFrame = 65535;
 constexpr size_t kMaxLogin = 1000;
 constexpr size_t kMaxMessage = 1 << 20;
 constexpr size_t kMaxWaiting = 8 << 20;  // for a client that doesn't read
+constexpr size_t kMaxWaitingInAll = 200 << 20;
 constexpr size_t kMaxConnections = 4000;
 
 // How many messages a client may send at once, and how many a second in the long run. What others
@@ -268,7 +269,8 @@ void RelayServer::Serve(Connection& connection, uint32_t events) {
 // Reads one buffer at a time, so that a flooding client can't starve the others.
 void RelayServer::ReadFrom(Connection& connection) {
   char buffer[65536];
-  const ssize_t size = recv(connection.socket, buffer, sizeof buffer, 0);
+  const size_t most = connection.login_id ? sizeof buffer : kMaxLogin;
+  const ssize_t size = recv(connection.socket, buffer, most, 0);
   if (size > 0) {
     connection.received.append(buffer, size);
   } else if (size == 0 || (errno != EAGAIN && errno != EINTR)) {
@@ -445,17 +447,27 @@ void RelayServer::Watch(Connection& connection) {
 }
 
 void RelayServer::SendWaiting() {
+  size_t all = 0;
   for (const auto& [socket, connection] : connections_) {
     std::string& waiting = connection->waiting;
     if (waiting.empty() || connection->is_dead) continue;
     const ssize_t sent = send(socket, waiting.data(), waiting.size(), MSG_NOSIGNAL);
     if (sent > 0) {
       waiting.erase(0, sent);
+      if (waiting.empty()) waiting.shrink_to_fit();
     } else if (errno != EAGAIN && errno != EINTR) {
       connection->is_dead = true;
     }
     if (waiting.size() > kMaxWaiting) connection->is_dead = true;
+    if (!connection->is_dead) all += waiting.size();
     Watch(*connection);
+  }
+  while (all > kMaxWaitingInAll) {
+    Connection& slowest = *std::ranges::max_element(connections_, {}, [](const auto& entry) {
+                             return entry.second->is_dead ? 0 : entry.second->waiting.size();
+                           })->second;
+    slowest.is_dead = true;
+    all -= slowest.waiting.size();
   }
 }
 

@@ -288,6 +288,29 @@ TEST_F(Floods, WhoTakesNoAnswerMakesRoom) {
   for (const int connection : sockets) close(connection);
 }
 
+TEST_F(Floods, LongAnswersThatNobodyTakesFillNoMemory) {
+  // 8 MB for anybody who asks.
+  server.Query(
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 160) "
+      "INSERT INTO post (id, channel_id, poster, create_time, text) SELECT 2000000000 + i, '" +
+      channel + "', '" + owner.uid + "', unixepoch(), hex(zeroblob(25000)) FROM n");
+  const std::string form = "channel_sn=" + channel;
+  std::vector<int> sockets;
+  for (int i = 0; i < 60; ++i) {
+    sockets.push_back(
+        SendToCallPort("POST /QuorleApi2.0/api/getPostList.do HTTP/1.1\r\nContent-Length: " +
+                       std::to_string(form.size()) + "\r\n\r\n" + form));
+  }
+  for (const int connection : sockets) {
+    char first = 0;
+    EXPECT_EQ(recv(connection, &first, 1, 0), 1);
+  }
+  EXPECT_EQ(TextsOf(guest.Call("getPostList", {{"channel_sn", channel}}), "post_list", "id").size(),
+            160u);
+  EXPECT_LT(server.GetPeakMemory(), 500) << "megabytes";
+  for (const int connection : sockets) close(connection);
+}
+
 // Each password that is hashed takes a core and a lot of memory.
 TEST_F(Floods, PasswordsOfStrangersAreHashedAFewAtATime) {
   std::vector<int> sockets;
