@@ -1,28 +1,49 @@
 #include "platform/linux/desktop/early_presses.h"
 
 #include <algorithm>
-#include <utility>
+#include <cstdlib>
 
 #include "kit/base/clock.h"
 
 namespace quorli {
+namespace {
 
-// Whoever presses again because nothing comes does so about once a second.
+Point GetPointer() {
+  Point place;
+  GdkSeat* const seat = gdk_display_get_default_seat(gdk_display_get_default());
+  gdk_device_get_position(gdk_seat_get_pointer(seat), nullptr, &place.x, &place.y);
+  return place;
+}
+
+// Further than a hand trembles.
+bool HasMovedFrom(const Point& start) {
+  constexpr int kTremble = 40;
+  const Point now = GetPointer();
+  return std::max(std::abs(now.x - start.x), std::abs(now.y - start.y)) > kTremble;
+}
+
+int64_t GetPause(guint key, const Point& pointer) {
+  constexpr int64_t kMillisecondsToAim = 1000, kMillisecondsToRead = 2000;
+  if (key) return kMillisecondsToNotice;
+  return HasMovedFrom(pointer) ? kMillisecondsToAim : kMillisecondsToRead;
+}
+
+}  // namespace
+
 void EarlyPresses::OnSeen() {
-  constexpr int64_t kMillisecondsToStop = 1000;
-  if (last_ != kNotSeen) return;
-  last_ = ClockMilliseconds() + (std::exchange(is_awaited_, false) ? kMillisecondsToStop : 0);
+  if (seen_ != kNotSeen) return;
+  seen_ = ClockMilliseconds();
+  pointer_ = GetPointer();
 }
 
 // Letters choose nothing, so they don't put off when the next one counts.
-bool EarlyPresses::Take(const GdkEvent& event) {
+int64_t EarlyPresses::Take(const GdkEvent& event) {
   const guint key = event.type == GDK_KEY_PRESS ? event.key.keyval : 0;
   const int64_t now = ClockMilliseconds();
-  if (key == GDK_KEY_Escape || now - last_ >= kMillisecondsToNotice) return false;
-  if (gdk_keyval_to_unicode(key) > ' ') return true;
-  is_awaited_ |= last_ == kNotSeen;
-  last_ = std::max(last_, now);
-  return true;
+  const int64_t end = std::max(seen_ + GetPause(key, pointer_), last_ + kMillisecondsToNotice);
+  if (key == GDK_KEY_Escape || now >= end) return 0;
+  if (gdk_keyval_to_unicode(key) <= ' ') last_ = now;
+  return std::max(end, last_ + kMillisecondsToNotice) - now;
 }
 
 }  // namespace quorli

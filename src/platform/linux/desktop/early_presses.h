@@ -5,23 +5,26 @@
 #include <cstdint>
 #include <limits>
 
+#include "kit/base/geometry.h"
+
 namespace quorli {
 
 // What is pressed when something has just come was meant for what stood there before. Whoever goes
-// on pressing hasn't looked yet.
+// on pressing hasn't looked yet, least of all where the pointer has stood all the time.
 class EarlyPresses {
  public:
   // It has come, but nobody sees it yet.
-  void Begin() { last_ = kNotSeen; }
+  void Begin() { seen_ = kNotSeen; }
   // Counts for the first time only.
   void OnSeen();
-  // Whether it must do nothing. Escape may always close something.
-  bool Take(const GdkEvent& event);
+  // For how many milliseconds it and the like must do nothing. Escape may always close something.
+  int64_t Take(const GdkEvent& event);
 
  private:
-  static constexpr int64_t kNotSeen = std::numeric_limits<int64_t>::max();
-  int64_t last_ = kNotSeen;  // or when it was first seen
-  bool is_awaited_ = false;  // somebody has pressed before that
+  static constexpr int64_t kNotSeen = std::numeric_limits<int64_t>::max() / 2;
+  int64_t seen_ = kNotSeen;  // when it was first seen
+  Point pointer_;            // where it was then
+  int64_t last_ = 0;         // when something was pressed too early
 };
 
 }  // namespace quorli

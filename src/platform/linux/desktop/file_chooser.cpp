@@ -107,7 +107,7 @@ void FileChooser::IgnoreEarlyPresses() {
   };
   g_signal_connect(dialog_, "draw", G_CALLBACK(on_draw), &early_presses_);
   const auto on_key = +[](GtkWidget*, GdkEvent* event, gpointer presses) -> gboolean {
-    return static_cast<EarlyPresses*>(presses)->Take(*event);
+    return static_cast<EarlyPresses*>(presses)->Take(*event) > 0;
   };
   g_signal_connect(dialog_, "key-press-event", G_CALLBACK(on_key), &early_presses_);
   GtkGesture* const clicks = gtk_gesture_multi_press_new(dialog_);
@@ -115,7 +115,7 @@ void FileChooser::IgnoreEarlyPresses() {
   gtk_event_controller_set_propagation_phase(GTK_EVENT_CONTROLLER(clicks), GTK_PHASE_CAPTURE);
   const auto on_click = +[](GtkGesture* clicks, int, double, double, gpointer presses) {
     const GdkEvent* const event = gtk_gesture_get_last_event(clicks, nullptr);
-    if (static_cast<EarlyPresses*>(presses)->Take(*event)) {
+    if (static_cast<EarlyPresses*>(presses)->Take(*event) > 0) {
       gtk_gesture_set_state(clicks, GTK_EVENT_SEQUENCE_CLAIMED);
     }
   };

@@ -202,7 +202,6 @@ void OnTitle(WebKitWebView*, GParamSpec*, gpointer page) {
 }
 
 void Show(WebKitWebView* view) {
-  gtk_widget_set_opacity(GTK_WIDGET(view), 1);
   void* const page = g_object_get_data(G_OBJECT(view), kPageKey);
   if (page) static_cast<WebPage*>(page)->OnSeen();
 }
@@ -210,7 +209,7 @@ void Show(WebKitWebView* view) {
 // Until the new page paints, WebKit shows the one before: that would stand below a host that isn't
 // its own. Of a page without words, what its frames or films paint isn't counted, but while a style
 // sheet holds up the painting it gets no animation frame either.
-void HideUntilPainted(WebKitWebView* view) {
+void ShowOncePainted(WebKitWebView* view) {
   constexpr char kWaitForPaint[] =
       "await new Promise(done => {"
       "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
@@ -226,7 +225,6 @@ void HideUntilPainted(WebKitWebView* view) {
     g_object_unref(done);
     Show(WEBKIT_WEB_VIEW(view));
   };
-  gtk_widget_set_opacity(GTK_WIDGET(view), 0);
   webkit_web_view_call_async_javascript_function(view, kWaitForPaint, -1, nullptr, "quorli",
                                                  nullptr, nullptr, kShow, nullptr);
 }
@@ -364,7 +362,17 @@ WebKitWebContext* MakePrivateWebContext() {
 
 WebPage::WebPage(WebKitWebContext* context)
     : view_(WEBKIT_WEB_VIEW(g_object_ref_sink(
-          webkit_web_view_new_with_context(context ? context : GetKeptContext())))) {
+          webkit_web_view_new_with_context(context ? context : GetKeptContext())))),
+      layers_(GTK_WIDGET(g_object_ref_sink(gtk_overlay_new()))),
+      spinner_(gtk_spinner_new()) {
+  gtk_container_add(GTK_CONTAINER(layers_), GTK_WIDGET(view_));
+  gtk_overlay_add_overlay(GTK_OVERLAY(layers_), spinner_);
+  gtk_overlay_set_overlay_pass_through(GTK_OVERLAY(layers_), spinner_, TRUE);
+  gtk_widget_set_halign(spinner_, GTK_ALIGN_CENTER);
+  gtk_widget_set_valign(spinner_, GTK_ALIGN_CENTER);
+  gtk_widget_set_size_request(spinner_, GtkLength(look::kHit), GtkLength(look::kHit));
+  gtk_widget_show(GTK_WIDGET(view_));
+  SetOpacity(0);
   g_signal_connect(view_, "decide-policy", G_CALLBACK(OnDecidePolicy), this);
   g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), nullptr);
   g_signal_connect(view_, "notify::title", G_CALLBACK(OnTitle), this);
@@ -391,21 +399,50 @@ WebPage::~WebPage() {
   g_object_set_data(G_OBJECT(view_), kPageKey, nullptr);
   g_signal_handlers_disconnect_by_data(webkit_web_view_get_user_content_manager(view_),
                                        &on_message_);
-  gtk_widget_destroy(GTK_WIDGET(view_));
+  if (brightening_) g_source_remove(brightening_);
+  gtk_widget_destroy(layers_);
+  g_object_unref(layers_);
   g_object_unref(view_);
 }
 
 void WebPage::Load(const std::string& address) {
   may_offer_ = true;
+  latest_back_ = kAnywhere;
   has_talked_ = is_silent_ = false;
   webkit_web_view_load_uri(view_, address.c_str());
 }
 
+void WebPage::SetOpacity(double opacity) {
+  if (brightening_) g_source_remove(std::exchange(brightening_, 0));
+  gtk_widget_set_opacity(GTK_WIDGET(view_), opacity);
+  gtk_widget_set_visible(spinner_, opacity < 1);
+  g_object_set(spinner_, "active", opacity < 1, nullptr);
+}
+
+// As if it hadn't quite come yet.
+void WebPage::LookBusy(int64_t milliseconds) {
+  constexpr double kPale = 0.4;
+  if (gtk_widget_get_opacity(GTK_WIDGET(view_)) == 0) return;
+  SetOpacity(kPale);
+  const auto brighten = +[](gpointer self) -> gboolean {
+    auto& page = *static_cast<WebPage*>(self);
+    page.brightening_ = 0;
+    page.SetOpacity(1);
+    return G_SOURCE_REMOVE;
+  };
+  brightening_ = g_timeout_add(static_cast<guint>(milliseconds), brighten, this);
+}
+
 gboolean WebPage::OnInput(GtkWidget*, GdkEvent* event, gpointer self) {
   auto& page = *static_cast<WebPage*>(self);
+  if (const int64_t wait = page.early_presses_.Take(*event)) {
+    page.LookBusy(wait);
+    return TRUE;
+  }
   // Pressed again, a field would forget that it has asked for a file.
-  if (page.early_presses_.Take(*event) || page.chooser_.ComeToFront()) return TRUE;
+  if (page.chooser_.ComeToFront()) return TRUE;
   page.may_offer_ = page.is_pressed_ = true;
+  page.latest_back_ = kAnywhere;
   return FALSE;
 }
 
@@ -469,9 +506,15 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
   }
 }
 
+void WebPage::OnSeen() {
+  SetOpacity(1);
+  early_presses_.OnSeen();
+}
+
 void WebPage::OnShown() {
   chooser_.Close();
-  HideUntilPainted(view_);
+  SetOpacity(0);
+  ShowOncePainted(view_);
   const std::string address = GetLoadedAddress(view_), last = origin_;
   origin_ = GetHost(address);
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);
@@ -493,10 +536,24 @@ void WebPage::OnLoadFailed(const std::string& address, TextId<0> reason) {
   webkit_web_view_load_alternate_html(view_, page.c_str(), address.c_str(), nullptr);
 }
 
+// A page can stop it or hang. But when nothing has been pressed there since, and the history isn't
+// shorter, it is ended and has no say.
 bool WebPage::GoBack() {
-  if (!webkit_web_view_can_go_back(view_)) return false;
-  webkit_web_view_go_back(view_);
-  return true;
+  GList* const earlier = webkit_back_forward_list_get_back_list(
+      webkit_web_view_get_back_forward_list(view_));  // the nearest first
+  const int last = static_cast<int>(g_list_length(earlier)) - 1;
+  const bool is_kept = last >= latest_back_;
+  const int target = is_kept ? latest_back_ : last;
+  latest_back_ = is_kept ? target - 1 : target;
+  if (target >= 0 && is_kept) {
+    webkit_web_view_terminate_web_process(view_);
+    webkit_web_view_go_to_back_forward_list_item(
+        view_, static_cast<WebKitBackForwardListItem*>(g_list_nth_data(earlier, last - target)));
+  } else if (target >= 0) {
+    webkit_web_view_go_back(view_);
+  }
+  g_list_free(earlier);
+  return target >= 0;
 }
 
 std::string WebPage::GetTitle() const {

@@ -3,6 +3,7 @@
 #include <webkit2/webkit2.h>
 
 #include <functional>
+#include <limits>
 #include <string>
 #include <utility>
 
@@ -33,10 +34,10 @@ class WebPage {
   WebPage& operator=(const WebPage&) = delete;
 
   // For the container that shows it.
-  GtkWidget* widget() const { return GTK_WIDGET(view_); }
+  GtkWidget* widget() const { return layers_; }
 
   void Load(const std::string& address);
-  // False at the beginning of its history.
+  // False at the beginning of its history. Asked again, it leads there whatever the page does.
   bool GoBack();
   // Where the shown page comes from: a host, or the scheme of an address without one.
   const std::string& origin() const { return origin_; }
@@ -61,22 +62,32 @@ class WebPage {
   std::function<void()> on_load_failed;
   void OnLoadFailed(const std::string& address, TextId<0> reason);
   void OnShown();
-  void OnSeen() { early_presses_.OnSeen(); }
+  void OnSeen();
   // Offers a file for saving: one for each click, and one for each address that the program opens.
   void OfferDownload(const std::string& address, const std::string& name);
 
  private:
+  // Below 1, the page is still on its way for the user.
+  void SetOpacity(double opacity);
+  void LookBusy(int64_t milliseconds);
   static gboolean OnInput(GtkWidget*, GdkEvent*, gpointer page);
   static gboolean OnOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*,
                             GdkRectangle* field, gpointer page);
   static gboolean OnDialog(WebKitWebView*, WebKitScriptDialog* dialog, gpointer page);
   static gboolean OnFileChooser(WebKitWebView*, WebKitFileChooserRequest* request, gpointer page);
 
+  static constexpr int kAnywhere = std::numeric_limits<int>::max();
+
   WebKitWebView* const view_;
+  GtkWidget* const layers_;   // the view, and above it
+  GtkWidget* const spinner_;  // while the page is on its way
+  guint brightening_ = 0;     // the timer that ends LookBusy
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;
   EarlyPresses early_presses_;  // since the last change of the host
   FileChooser chooser_;
+  // Where going back must lead next at the latest, counted from the beginning of the history.
+  int latest_back_ = kAnywhere;
   bool may_offer_ = false;
   bool is_pressed_ = false;
   bool has_talked_ = false;

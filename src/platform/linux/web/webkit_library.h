@@ -14,6 +14,7 @@
   DO(jsc_value_to_json)                                           \
   DO(jsc_value_to_string)                                         \
   DO(webkit_authentication_request_authenticate)                  \
+  DO(webkit_back_forward_list_get_back_list)                      \
   DO(webkit_cookie_manager_set_persistent_storage)                \
   DO(webkit_download_cancel)                                      \
   DO(webkit_download_get_request)                                 \
@@ -66,8 +67,8 @@
   DO(webkit_web_resource_get_uri)                                 \
   DO(webkit_web_view_call_async_javascript_function)              \
   DO(webkit_web_view_call_async_javascript_function_finish)       \
-  DO(webkit_web_view_can_go_back)                                 \
   DO(webkit_web_view_evaluate_javascript)                         \
+  DO(webkit_web_view_get_back_forward_list)                       \
   DO(webkit_web_view_get_context)                                 \
   DO(webkit_web_view_get_main_resource)                           \
   DO(webkit_web_view_get_settings)                                \
@@ -76,9 +77,11 @@
   DO(webkit_web_view_get_uri)                                     \
   DO(webkit_web_view_get_user_content_manager)                    \
   DO(webkit_web_view_go_back)                                     \
+  DO(webkit_web_view_go_to_back_forward_list_item)                \
   DO(webkit_web_view_load_alternate_html)                         \
   DO(webkit_web_view_load_uri)                                    \
   DO(webkit_web_view_new_with_context)                            \
+  DO(webkit_web_view_terminate_web_process)                       \
   DO(webkit_website_data_manager_new)                             \
   DO(webkit_website_data_manager_new_ephemeral)
 

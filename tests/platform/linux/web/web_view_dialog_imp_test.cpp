@@ -121,6 +121,25 @@ TEST_F(WebViewDialogTest, NewWindowsOpenInPlaceAndBackLeadsBack) {
   EXPECT_TRUE(ClickUntil(30, 140, [&] { return !GtkHost::HasWindow(); }));
 }
 
+TEST_F(WebViewDialogTest, NoPageKeepsWhoeverGoesBackTwice) {
+  const std::string keeps[] = {"setInterval(() => stop(), 1)", "while (true);",
+                               "setInterval(() => { stop(); location.hash += 1 }, 10)"};
+  for (const std::string& keep : keeps) {
+    site_.Add("/first", Link("href=" + site_.AddressElsewhere("/page")) + "<title>first</title>");
+    site_.Add("/page",
+              "<title>page</title>x<script>setTimeout(() => {" + keep + "}, 500)</script>");
+    dialog_.OpenUrl(site_.Address("/first"));
+    EXPECT_TRUE(ClickUntil(300, 500, [] { return GetShownTitle().ends_with("page"); })) << keep;
+    session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
+    Click(30, 140);
+    session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
+    EXPECT_TRUE(GetShownTitle().ends_with("page")) << keep;
+    Click(30, 140);
+    EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().ends_with("first"); })) << keep;
+    dialog_.Close();
+  }
+}
+
 TEST_F(WebViewDialogTest, TheFirstKeyIsForThePage) {
   site_.Add("/page",
             "<button onfocus='fetch(`/reached`)'>x</button>"
@@ -384,7 +403,7 @@ TEST_F(WebViewDialogTest, ImpatientPeopleSeeThePageBeforeTheyPressThere) {
     std::this_thread::sleep_for(std::chrono::seconds(2));
     response.set_content(
         "<body style='height:100vh'>x<script>const shown = performance.now();"
-        "onmousedown = () => fetch(performance.now() - shown < 1000 ? '/early' : "
+        "onmousedown = () => fetch(performance.now() - shown < 1500 ? '/early' : "
         "'/pressed')</script>",
         "text/html");
   });
@@ -589,6 +608,20 @@ TEST_F(WebViewDialogTest, APageThatComesWhileOneGoesBackIsCalledByItsOwnHost) {
   Click(30, 140);
   EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().ends_with("fake"); }));
   EXPECT_EQ(GetShownTitle(), host + " · fake");
+}
+
+// WebKit doesn't load it again.
+TEST_F(WebViewDialogTest, APageThatIsGoneBackToIsCalledByItsOwnHost) {
+  site_.Add("/first",
+            "<title>first</title><script>onpageshow = event => { if (event.persisted)"
+            " document.title = 'kept' }</script>" +
+                Link("href=" + site_.AddressElsewhere("/second")));
+  site_.Add("/second", "<title>second</title>x");
+  dialog_.OpenUrl(site_.Address("/first"));
+  EXPECT_TRUE(ClickUntil(300, 500, [] { return GetShownTitle().ends_with("second"); }));
+  Click(30, 140);
+  EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().ends_with("kept"); }));
+  EXPECT_EQ(GetShownTitle(), site_.Address("").substr(7) + " · kept");
 }
 
 TEST_F(WebViewDialogTest, APageThatAnotherHasMadeIsCalledByItsHost) {
