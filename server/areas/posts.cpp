@@ -47,7 +47,9 @@ CREATE TABLE IF NOT EXISTS topic (
   edition INTEGER NOT NULL DEFAULT 1  -- a later one whenever it says something else; 0: removed
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
-CREATE INDEX IF NOT EXISTS topic_by_root ON topic (root_id) WHERE root_id <> '';
+-- All that a list of topics asks about their replies.
+CREATE INDEX IF NOT EXISTS topic_reply ON topic (root_id, edition, sender);
+DROP INDEX IF EXISTS topic_by_root;
 
 -- Likes of posts and topics.
 CREATE TABLE IF NOT EXISTS liking (
