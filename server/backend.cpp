@@ -228,7 +228,17 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
     database_.Run("DELETE FROM published WHERE count < 4000 * (unixepoch() - last_time)");
     take("guest " + call.Get("_guest"), 10 * size);
   }
-  take(call.asker, size);
+  // Others may have written most of what somebody keeps, who can still speak afterwards.
+  take(call.asker + (call.copied > 0 ? " copies" : ""), size);
+}
+
+// Whoever makes many calls at once waits for themselves, not others for them: neither for their
+// turn nor for a place to be served at.
+bool Backend::WaitForTurn(Line& line, std::unique_lock<std::timed_mutex>& turn) {
+  constexpr int kMostWaiting = 50;
+  const bool has_turn = line.waiting++ < kMostWaiting && turn.try_lock_for(std::chrono::seconds(5));
+  --line.waiting;
+  return has_turn;
 }
 
 Backend::Reply Backend::Answer(std::string_view name, const Parameters& parameters,
@@ -237,9 +247,10 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};
   const CallEntry& entry = *found->second;
-  // Whoever makes many calls at once waits for themselves, not others for them.
-  std::unique_lock line(lines_[std::hash<std::string>()(address) % lines_.size()], std::defer_lock);
-  const bool has_turn = address.empty() || line.try_lock_for(std::chrono::seconds(5));
+  Line& line = lines_[std::hash<std::string>()(address) % lines_.size()];
+  std::unique_lock turn(line.turn, std::defer_lock);
+  if (!address.empty() && !WaitForTurn(line, turn))
+    return {.text = R"({"state":503})", .state = kLater};
   Call call(database_, services_, parameters, std::move(files));
   call.Set("_guest", address.empty() ? call.Get("device_id") : address);
   KeyedCall keyed(keys_at_work_, call, entry, key);
@@ -249,7 +260,6 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     if (!call.refusal.empty()) call.Answer("message", call.refusal);
   };
   const bool is_done = Run(call, [&] {
-    Call::Require(has_turn, kLater);
     // Before the session is checked, since the call may have ended it.
     reply.saves = saves_.count();
     reply.is_repeated = keyed.Repeat();
@@ -266,7 +276,8 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     if (has_files) CountAdded(call, entry, parameters, /*has_changed=*/true);
     // Whoever may add nothing more makes the server work for nothing, and others wait for it.
     constexpr int64_t kShareOfOthers = 20;
-    const std::string work = call.asker + " " + std::string(name);
+    // Guests have no pause to share, nor does whoever signs in just now make one for them.
+    const std::string work = call.asker.empty() ? "" : call.asker + " " + std::string(name);
     const int64_t start = ClockMilliseconds();
     const auto refused = next_tries_.find(work);
     Call::Require(refused == next_tries_.end() || refused->second <= start, kLater);
@@ -274,7 +285,7 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     entry.run(call);
     finish();
     if (next_tries_.size() > 10'000) next_tries_.clear();
-    if (!call.asker.empty()) {
+    if (!work.empty()) {
       next_tries_[work] = ClockMilliseconds() + kShareOfOthers * (ClockMilliseconds() - start);
     }
     const bool has_changed =

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -63,6 +64,13 @@ class Backend {
   bool RunTransaction(const std::function<void(Call& call)>& work);
 
  private:
+  // The calls of a client's address are answered one by one.
+  struct Line {
+    std::timed_mutex turn;
+    std::atomic<int> waiting = 0;
+  };
+  // False when it has too many.
+  static bool WaitForTurn(Line& line, std::unique_lock<std::timed_mutex>& turn);
   // Checks the session and, for signed calls, the checksum.
   void CheckCaller(Call& call, const CallEntry& entry, const Parameters& parameters);
   void CountAdded(Call& call, const CallEntry& entry, const Parameters& parameters,
@@ -70,7 +78,7 @@ class Backend {
   // False when it was refused or failed.
   bool Run(Call& call, const std::function<void()>& work);
 
-  std::array<std::timed_mutex, 1000> lines_;  // of the clients' addresses
+  std::array<Line, 1000> lines_;
   std::mutex mutex_;
   Database database_;
   const Services services_;

@@ -289,8 +289,8 @@ TEST_F(AccessRules, NoCallAddsDataWithoutEnd) {
       if (call.starts_with("get") || call.starts_with("search")) continue;
       if (call.starts_with("remove") || call.starts_with("del") || call == "leaveChannel") continue;
       // Most of the allowance is used up.
-      server.Query("UPDATE published SET count = 900000, last_time = unixepoch() WHERE uid = '" +
-                   owner.uid + "'");
+      server.Query("REPLACE INTO published SELECT column1, 900000, unixepoch() FROM (VALUES ('" +
+                   owner.uid + "'), ('" + owner.uid + " copies'))");
       Fields request = MakeRequest(rule);
       for (const char* field : {"text", "content", "reason", "join_answer"}) {
         request.insert(request.begin(), {field, std::string(29'000, 'x')});

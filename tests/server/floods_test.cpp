@@ -186,6 +186,39 @@ TEST_F(Floods, NobodyPublishesWithoutEnd) {
   EXPECT_LT(quotes, 100) << "so does what is quoted";
 }
 
+TEST_F(Floods, WhoMayAddNothingMoreKeepsNobodyFromSigningIn) {
+  guest.Call("setPushNotifToken", {{"x", std::string(690'000, '"')}});
+  const auto sign_in = [&](const std::string& name) {
+    return StateOf(TestClient(server).SignIn(1, name + "@example.com", "secret123"));
+  };
+  EXPECT_EQ(sign_in("guest"), 503);
+  EXPECT_EQ(sign_in("stranger"), 1);
+}
+
+TEST_F(Floods, WhoKeepsMuchCanStillSpeak) {
+  const Fields text{{"channel_sn", channel}, {"text", "地圖"}};
+  const std::string id = TextAt(owner.Call("sendPost", text), "post_info/id");
+  server.Query(
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 49) "
+      "INSERT INTO post (id, channel_id, root_id, poster, create_time, text) "
+      "SELECT 2000000000 + i, '" +
+      channel + "', '" + id + "', '" + owner.uid + "', unixepoch(), hex(zeroblob(15000)) FROM n");
+  const DocNode kept = guest.Call("addKeep", {{"target_sn", id}, {"add_child", "1"}});
+  EXPECT_EQ(TextsOf(kept, "keep", "id").size(), 50u);
+  EXPECT_EQ(StateOf(guest.Call("sendChat", text)), 1);
+}
+
+// Each topic says how many replies it has, and which of them is the latest.
+TEST_F(Floods, ManyTopicsHoldUpNobody) {
+  server.Query(
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 100000) "
+      "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
+      "SELECT 2000000000 + i, '" +
+      channel + "', iif(i % 2, '', 2000100000), '" + owner.uid + "', unixepoch() FROM n");
+  const DocNode answer = guest.Call("getTopicList", {{"channel_sn", channel}});
+  EXPECT_EQ(TextsOf(answer, "topic_list", "id").size(), 1000u);
+}
+
 TEST_F(Floods, LongListsComeInPagesThatClientsTake) {
   // 600 chats of 30,000 bytes, each of which is answered as two.
   server.Query(
