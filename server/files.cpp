@@ -6,6 +6,7 @@
 
 #include "kit/base/digest.h"
 #include "kit/base/text_convert.h"
+#include "platform/web_address.h"
 #include "server/areas/areas.h"
 
 namespace quorli {
@@ -67,6 +68,7 @@ std::string EncodeName(const std::string& name) {
   return encoded;
 }
 
+constexpr std::string_view kFiles = "files/";
 constexpr size_t kTokenSize = 24;
 std::string MakeToken() { return Base64UrlEncode(RandomBytes(kTokenSize * 3 / 4)); }
 
@@ -104,11 +106,10 @@ void Store(Call& call, const std::string& uid, const std::string& token, const U
 }
 
 void UploadFiles(Call& call) {
-  for (const UploadedFile& file : call.files) {
-    const std::string address = StoreUpload(call, file, FileKind::kAny);
+  if (!call.files.empty()) {
+    const std::string address = StoreUpload(call, call.files.front(), FileKind::kAny);
     call.Answer("image_url", address);
     call.Answer("content_url", address);
-    break;
   }
   const std::string name = BaseName(call.Get("gcp_filename"));
   if (name.empty()) return;
@@ -138,11 +139,20 @@ std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind) {
   return MakeAddress(call.services, token, BaseName(file.name));
 }
 
+bool IsOnThisServer(const Services& services, const std::string& address) {
+  return SplitWebAddress(address).host == SplitWebAddress(services.address).host;
+}
+
+std::string FindToken(const Services& services, const std::string& address) {
+  const size_t start = services.address.size() + kFiles.size(), end = start + kTokenSize;
+  const bool is_file = address.starts_with(services.address + std::string(kFiles)) &&
+                       address.find('/', start) == end &&
+                       address.find_first_of("/?#", end + 1) == address.npos;
+  return is_file ? address.substr(start, kTokenSize) : "";
+}
+
 void DeleteUpload(Call& call, const std::string& address) {
-  const std::string files = call.services.address + "files/";
-  if (!address.starts_with(files)) return;
-  const std::string token =
-      address.substr(files.size(), address.find('/', files.size()) - files.size());
+  const std::string token = FindToken(call.services, address);
   call.Set("_file", token);
   if (!call.Has("SELECT 1 FROM file WHERE token = :_file AND uid = asker()") || IsNamed(call)) {
     return;
@@ -192,15 +202,14 @@ bool StoreTicketUpload(Call& call, const std::string& ticket, const UploadedFile
 }
 
 void DeleteUnnamedFiles(Call& call) {
-  constexpr std::string_view kPlace = "files/";
   std::set<std::string, std::less<>> named;
   for (const auto& [table, column] : FindTextColumns(call.database)) {
     Rows rows = call.database.Find("SELECT " + column + " FROM " + table + " WHERE instr(" +
                                    column + ", 'files/')");
     while (rows.Next()) {
       const std::string_view text = rows.GetText(0);
-      for (size_t at = 0; (at = text.find(kPlace, at)) != text.npos;) {
-        at += kPlace.size();
+      for (size_t at = 0; (at = text.find(kFiles, at)) != text.npos;) {
+        at += kFiles.size();
         named.emplace(text.substr(at, kTokenSize));
       }
     }

@@ -4,6 +4,7 @@
 #include "app/backend/records/post_fields.h"
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
+#include "server/files.h"
 #include "server/names.h"
 #include "server/plain_text.h"
 
@@ -716,8 +717,9 @@ void RequireContent(Call& call) {
                 kInvalid);
   if (call.GetNumber("type") == int(ContentType::kFile)) {
     // No host is shown for a file of this server, so it mustn't be a page.
-    const std::string& here = call.services.address;
-    Call::Require(!content.starts_with(here) || content.starts_with(here + "files/"), kInvalid);
+    Call::Require(
+        !IsOnThisServer(call.services, content) || !FindToken(call.services, content).empty(),
+        kInvalid);
     call.SetField("text", CleanFileName(text, content));
   }
 }

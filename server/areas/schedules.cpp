@@ -2,6 +2,7 @@
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
+#include "server/files.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -265,8 +266,7 @@ void SubmitSchedule(Call& call) {
     call.Change(
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
-  }
-  if (!is_new) {
+  } else {
     NotifyOfChange(
         call,
         call.FindTexts("SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
@@ -423,7 +423,13 @@ void SetStatus(Call& call) {
 // moment: the stream has started when the client asks again.
 void SetLiveStream(Call& call) {
   UseChannelOfClass(call);
-  Call::Require(IsAddress(call.Get("play_url")), kInvalid);
+  // Of this server's streams a class shows its own.
+  const std::string& url = call.Get("play_url");
+  Call::Require(
+      IsAddress(url) &&
+          (!IsOnThisServer(call.services, url) ||
+           call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND video_url = :play_url")),
+      kInvalid);
   call.Set("_server", call.services.address);
   call.Change("INSERT OR IGNORE INTO stream (schedule_id) VALUES (:schedule_sn)");
   call.Change(R"sql(

@@ -507,15 +507,28 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
   EXPECT_EQ(TextAt(send(guest, root), "chat_info/root_id"), "");
 }
 
+TEST_F(Chats, APageOfThisServerIsNoFile) {
+  const std::string host = server.Get("api_server"), root = host + "/QuorleApi2.0/",
+                    token = "files/abcdefghijklmnopqrstuvwx/";
+  const auto send = [&](const std::string& address) {
+    return StateOf(owner.Call("sendChat", {{"session_sn", room},
+                                           {"type", "5"},
+                                           {"text", "班表.pdf"},
+                                           {"content_url", "http://" + address}}));
+  };
+  for (const std::string& page :
+       {root + "api/channelInfo.do?id=1", "x@" + root + "resources/payment.html",
+        host + "//QuorleApi2.0/resources/a.html", root + "files/../resources/payment%2Ehtml",
+        root + token + "../../resources/payment.html"}) {
+    EXPECT_EQ(send(page), 12) << page;
+  }
+  EXPECT_EQ(send(root + token + "a.pdf"), 1);
+  EXPECT_EQ(send("elsewhere.example/a.html"), 1) << "programs name the host";
+}
+
 TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
   const std::string link =
       "http://" + server.Get("api_server") + "/QuorleApi2.0/api/channelInfo.do?id=" + channel;
-  EXPECT_EQ(
-      StateOf(owner.Call(
-          "sendChat",
-          {{"session_sn", room}, {"type", "5"}, {"text", "班表.pdf"}, {"content_url", link}})),
-      12)
-      << "it is no file";
   const std::string name = server.Query("SELECT name FROM channel WHERE id = '" + channel + "'");
   for (const auto& [call, text] :
        {std::pair("sendChat", "chat_info/text"), std::pair("sendPost", "post_info/text")}) {
