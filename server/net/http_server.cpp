@@ -16,6 +16,7 @@
 
 #include "kit/base/digest.h"
 #include "kit/base/value_text.h"
+#include "platform/web_address.h"
 #include "server/files.h"
 #include "server/net/gifs.h"
 #include "server/net/live_stream.h"
@@ -127,34 +128,17 @@ class IncomingFile {
   int64_t size_ = 0;
 };
 
-std::string DecodeUrl(std::string_view text) {
-  std::string decoded;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const auto digit = [&](size_t at) -> int {
-      const char c = at < text.size() ? text[at] : ' ';
-      if (c >= '0' && c <= '9') return c - '0';
-      if ((c | 32) >= 'a' && (c | 32) <= 'f') return (c | 32) - 'a' + 10;
-      return -1;
-    };
-    if (text[i] == '%' && digit(i + 1) >= 0 && digit(i + 2) >= 0) {
-      decoded += static_cast<char>(digit(i + 1) * 16 + digit(i + 2));
-      i += 2;
-    } else {
-      decoded += text[i] == '+' ? ' ' : text[i];
-    }
-  }
-  return decoded;
-}
-
 // In the order in which they came: the checksum depends on it.
-Parameters ParseForm(std::string_view form) {
+Parameters ParseForm(std::string text) {
+  std::ranges::replace(text, '+', ' ');
   Parameters parameters;
+  std::string_view form = text;
   while (!form.empty()) {
     const std::string_view field = form.substr(0, form.find('&'));
     form.remove_prefix(std::min(field.size() + 1, form.size()));
     const size_t equals = std::min(field.find('='), field.size());
-    parameters.emplace_back(DecodeUrl(field.substr(0, equals)),
-                            DecodeUrl(field.substr(std::min(equals + 1, field.size()))));
+    parameters.emplace_back(UrlDecode(field.substr(0, equals)),
+                            UrlDecode(field.substr(std::min(equals + 1, field.size()))));
   }
   return parameters;
 }

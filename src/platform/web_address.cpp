@@ -3,6 +3,8 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <cctype>
+#include <charconv>
 #include <cstdint>
 #include <utility>
 
@@ -43,10 +45,11 @@ WebAddressParts SplitWebAddress(std::string_view address) {
 }
 
 std::string GetExtension(std::string_view address) {
-  const WebAddressParts parts = SplitWebAddress(address);
-  const std::string_view name = parts.path.substr(parts.path.rfind('/') + 1);
-  const size_t dot = name.rfind('.');
-  return dot == name.npos ? "" : LowerAscii(name.substr(dot + 1));
+  // Browsers save a file under its decoded name.
+  const std::string path = UrlDecode(SplitWebAddress(address).path);
+  const std::string_view name = std::string_view(path).substr(path.rfind('/') + 1);
+  const std::string_view ending = name.substr(std::min(name.rfind('.'), name.size() - 1) + 1);
+  return LowerAscii(ending.substr(0, std::ranges::find_if_not(ending, isalnum) - ending.begin()));
 }
 
 size_t MeasureChineseLetter(std::string_view text) {
@@ -72,6 +75,22 @@ std::string UrlEncode(std::string_view text) {
     }
   }
   return encoded;
+}
+
+std::string UrlDecode(std::string_view text) {
+  std::string decoded;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char* const digits = text.data() + i + 1;
+    uint8_t byte = 0;
+    if (text[i] == '%' && i + 2 < text.size() &&
+        std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
+      decoded += static_cast<char>(byte);
+      i += 2;
+    } else {
+      decoded += text[i];
+    }
+  }
+  return decoded;
 }
 
 std::string AddressForLog(std::string_view url) {

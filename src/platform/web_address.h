@@ -23,8 +23,9 @@ std::string GetExtension(std::string_view address);
 // an address may be shown with them.
 size_t MeasureChineseLetter(std::string_view text);
 
-// A text as it may stand in an address.
+// A text as it may stand in an address, and back.
 std::string UrlEncode(std::string_view text);
+std::string UrlDecode(std::string_view text);
 
 // An address as the log may show it, without what may be private: account, query and fragment.
 std::string AddressForLog(std::string_view address);

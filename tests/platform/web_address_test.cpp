@@ -39,6 +39,15 @@ TEST(WebAddressTest, HasAHostAPathAndAQuery) {
   }
 }
 
+TEST(WebAddressTest, TheEndingIsThatOfTheSavedFile) {
+  for (const auto& [address, ending] :
+       {std::pair("http://a/b.PDF?c.txt", "pdf"), std::pair("http://a/b.pdf/c", ""),
+        std::pair("http://a/b%2Eex%65", "exe"), std::pair("http://a/b.exe%20", "exe"),
+        std::pair("http://a/100%", ""), std::pair("http://a/", ""), std::pair("a.pdf", "")}) {
+    EXPECT_EQ(GetExtension(address), ending) << address;
+  }
+}
+
 TEST(WebAddressTest, TheLogSeesNothingPrivate) {
   EXPECT_EQ(AddressForLog("https://name:word@server/a/b.mp3?token=1#c"), "https://server/a/b.mp3");
   EXPECT_EQ(AddressForLog("https://server/@name"), "https://server/@name");
