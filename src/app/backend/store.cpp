@@ -29,7 +29,7 @@ RefPtr<UserDataLite> Store::ReadUserLite(const DocNode& node, const std::string&
                                          RecordScope scope) {
   const DocNode* uid = node.Find("uid");
   const RefPtr<UserDataLite> user = GetUserLite(std::string(uid ? uid->value() : ""), channel_id);
-  if (scope.use != kRelayed || user->name.empty()) user->ReadNode(node);
+  if (scope.renames || user->name.empty()) user->ReadNode(node);
   return user;
 }
 

@@ -19,7 +19,7 @@ inline constexpr auto kFields<Chat> = std::tuple{
     Field{"display_text", &Chat::display_text, kShared},
     Field{"read_count", &Chat::read_count, kOwn | kGrowing},
     Person{"sender", &Chat::sender, kShared, &Chat::channel_id},
-    Field{"reply_post", &Chat::reply_post, kShared},
+    Field{"reply_post", &Chat::reply_post, kShared | kFormer},
     Field{"reply_chat", &Chat::reply_chat, kShared},
     Field{"call_key", &Chat::call_key},
 };

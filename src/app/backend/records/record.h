@@ -16,6 +16,7 @@ enum Use : uint8_t {
   kRelayed = 2,   // into what members tell each other
   kPersonal = 4,  // never to others: it holds for the user who asked
   kGrowing = 8,   // a smaller value never replaces a greater one
+  kFormer = 16,   // as it was then, with the names of that day: it renames nobody
   kShared = kSaved | kRelayed,
   kOwn = kSaved | kPersonal,
 };
@@ -23,10 +24,11 @@ constexpr Use operator|(Use a, Use b) { return Use(uint8_t(a) | uint8_t(b)); }
 
 // Which fields are read or written: those of one use, or all with kAnswer.
 struct RecordScope {
-  constexpr RecordScope(Use use, int depth = 1) : use(use), depth(depth) {}
+  constexpr RecordScope(Use use) : use(use), renames(use != kRelayed) {}
 
   Use use;
-  int depth;  // of the record inside others
+  bool renames;   // what it says of people holds for all that they have said
+  int depth = 1;  // of the record inside others
 };
 
 // How often a kind of reaction was given.

@@ -57,7 +57,10 @@ void WriteText(std::string_view key, const std::set<std::string>& value, DocNode
 inline bool IsWanted(Use use, RecordScope scope) {
   return scope.use == kAnswer || (use & scope.use) != 0;
 }
-inline RecordScope Inside(RecordScope scope) { return {scope.use, scope.depth + 1}; }
+inline RecordScope Inside(RecordScope scope) {
+  ++scope.depth;
+  return scope;
+}
 
 // A chat inside another record belongs to the same channel.
 template <class Inner, class Owner>
@@ -87,6 +90,7 @@ void ReadField(const DocNode& node, const DocNode& child, const Field<Owner, Val
     }
   } else if constexpr (RecordPointer<Value>) {
     const DocNode* const id = child.Find("id");
+    if (field.use & kFormer) scope.renames = false;
     if (child.children().empty()) {
       value = nullptr;
     } else if (value && id && id->value() == value->id) {

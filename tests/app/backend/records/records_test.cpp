@@ -162,6 +162,17 @@ TEST_F(RecordTest, InnerListsAreReplacedOnlyByWhatTheAnswerHolds) {
   EXPECT_EQ(vote.options.At(0)->id, "3");
 }
 
+TEST_F(RecordTest, AnOldPostGivesNobodyTheirOldNameBack) {
+  Chat chat("channel");
+  chat.ReadNode(Xml("<c><sender><uid>1</uid><name>new</name></sender></c>"));
+  chat.ReadNode(
+      Xml("<c><reply_post><id>2</id><channel_id>channel</channel_id><text>words</text>"
+          "<poster><uid>1</uid><name>old</name></poster></reply_post></c>"));
+  EXPECT_EQ(chat.reply_post->text, "words");
+  EXPECT_EQ(chat.reply_post->poster, chat.sender);
+  EXPECT_EQ(chat.sender->name, "new");
+}
+
 TEST_F(RecordTest, QuotesOfQuotesEndSomewhere) {
   std::string text;
   for (int i = 0; i < 20; ++i) text += "<reply_chat><id>" + std::to_string(i) + "</id>";
