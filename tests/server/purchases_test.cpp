@@ -54,7 +54,7 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
   const std::string digits = guest.phone().substr(7);
   EXPECT_THAT(Fetch(server, page),
               testing::AllOf(HasSubstr("付款 199 元"),
-                             HasSubstr("<b>gu***@example.com，手機末三碼 " + digits + "</b>")));
+                             HasSubstr("<b>guest@example.com，手機末三碼 " + digits + "</b>")));
   server.Query("UPDATE user SET confirmed_phone = '', confirmed_mailbox = 'guest@example.com'");
   EXPECT_THAT(Fetch(server, page), HasSubstr("<b>guest@example.com</b>"));
   EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr) << "not paid yet";
