@@ -13,21 +13,14 @@ const std::string& Access::GetSubjectId(Call& call) const {
   return id.empty() ? call.asker : id;
 }
 
-bool Access::Allows(Call& call) const {
-  const Subject& subject = FindSubject(call);
-  if (subject.role_query.empty()) return true;
-  Rows role = call.database.Find(subject.role_query, {{"_subject", call.Get(subject.field)}});
-  return role.Next() && static_cast<Role>(role.GetNumber(0)) >= role_ &&
-         (muted_refusal_ == 0 || role.GetNumber(1) != 0);
-}
-
 int Access::GetRefusal(Call& call) const {
   const Subject& subject = FindSubject(call);
+  if (subject.role_query.empty()) return 0;
   const std::string& id = call.Get(subject.field);
-  if (id.empty()) return kNotAllowed;
   Rows role = call.database.Find(subject.role_query, {{"_subject", id}});
-  if (!role.Next()) return kNotFound;
-  return static_cast<Role>(role.GetNumber(0)) >= role_ ? muted_refusal_ : kNotAllowed;
+  if (!role.Next()) return id.empty() ? kNotAllowed : kNotFound;
+  if (static_cast<Role>(role.GetNumber(0)) < role_) return kNotAllowed;
+  return role.GetNumber(1) ? 0 : muted_refusal_;
 }
 
 }  // namespace quorli

@@ -52,10 +52,11 @@ class Access {
   }
 
   bool IsNoticed() const { return muted_refusal_ != 0; }
-  bool Allows(Call& call) const;
+  bool Allows(Call& call) const { return GetRefusal(call) == 0; }
   // Of what the request names, or else of who asks.
   const std::string& GetSubjectId(Call& call) const;
   // The state that refuses the call: there is no such thing, or the asker may not do that with it.
+  // 0 when it is allowed.
   int GetRefusal(Call& call) const;
 
  private:

@@ -108,7 +108,7 @@ class Call {
     if (!condition) throw Refusal{state};
   }
   void Require(const Access& access) {
-    if (!access.Allows(*this)) throw Refusal{access.GetRefusal(*this)};
+    if (const int refusal = access.GetRefusal(*this)) throw Refusal{refusal};
   }
   // A parameter that must be there, and no longer than this.
   const std::string& GetRequired(std::string_view name, size_t max_size = 200) const;

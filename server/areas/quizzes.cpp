@@ -240,14 +240,13 @@ void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
       "SELECT length(CAST(text || image || description || coalesce((SELECT "
       "group_concat(text || image) FROM quiz_option WHERE quiz_id = quiz.id), '') AS BLOB)) "
       "FROM quiz WHERE id = :_old_quiz");
-  const int64_t options =
-      call.FindNumber("SELECT count(*) FROM quiz_option WHERE quiz_id = :_old_quiz");
-  for (int64_t i = 0; i < options; ++i) {
-    call.Set("_position", std::to_string(i));
+  for (const std::string& option :
+       call.FindTexts("SELECT id FROM quiz_option WHERE quiz_id = :_old_quiz")) {
+    call.Set("_option", option);
     call.NewId();
     call.Change(
         "INSERT INTO quiz_option SELECT :_new_id, :_new_quiz, seq, text, image FROM quiz_option "
-        "WHERE quiz_id = :_old_quiz ORDER BY seq LIMIT 1 OFFSET @_position");
+        "WHERE id = :_option");
   }
 }
 

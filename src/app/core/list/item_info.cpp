@@ -18,15 +18,6 @@ int ItemInfo::Layout(KW_HTMLViewer& viewer) {
   return viewer.content_height();
 }
 
-std::string ItemInfo::GetPlainText() const {
-  std::string plain;
-  for (const std::string& line : document_.GetTextLines()) {
-    if (!plain.empty()) plain += '\n';
-    plain += line;
-  }
-  return plain;
-}
-
 std::string FormatBadge(int count) {
   constexpr int kMost = 99;
   if (count <= 0) return "";

@@ -32,8 +32,6 @@ class ItemInfo : public ListItem {
   // Lays out the text at the width of the viewer. Returns its height.
   virtual int Layout(KW_HTMLViewer& viewer);
   HTMLDocument& document() { return document_; }
-  // Without the markup.
-  std::string GetPlainText() const;
 
  private:
   HTMLDocument document_;
