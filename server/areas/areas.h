@@ -160,6 +160,8 @@ void RenewQuotes(Database& database);
 // Posts the channel's welcome message, if it has one, in the channel's own name and relays it to
 // the room.
 void SendWelcome(Call& call, const std::string& channel, const std::string& uid);
+// The request's vote says something else: rooms that show it are told so by its latest chat there.
+void TellOfVote(Call& call);
 // Somebody has come or gone: tells those who talk with them in private.
 void TellPartners(Call& call, const std::string& uid, const std::string& channel);
 

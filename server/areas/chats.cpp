@@ -331,12 +331,17 @@ void NotifyMentioned(Call& call) {
   }
 }
 
+void RelayChat(Call& call, const std::string& room, const std::string& sender,
+               const std::string& id) {
+  DocNode chat("chat_info");
+  chat.WriteField("id", id);
+  TellRoom(call, room, sender, RelayType::kChat, chat);
+}
+
 // Writes the chat down and tells the room of it. Returns its id.
 std::string Say(Call& call, const NewChat& chat) {
   const std::string id = AddChat(call.database, chat);
-  DocNode news("chat_info");
-  news.WriteField("id", id);
-  TellRoom(call, chat.room, chat.sender, RelayType::kChat, news);
+  RelayChat(call, chat.room, chat.sender, id);
   return id;
 }
 
@@ -665,6 +670,18 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
   const std::string room =
       call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
   Say(call, {.room = room, .sender = channel, .text = text});
+}
+
+void TellOfVote(Call& call) {
+  Rows chats = call.database.Find(
+      "SELECT room_id, sender, max(chat.id) FROM room r JOIN chat ON room_id = r.id "
+      "AND chat.id > :vote AND instr(text, '<a href=vote:' || :vote || '>') "
+      "WHERE channel_id = :channel GROUP BY room_id",
+      {{"vote", call.Get("event_sn")}, {"channel", call.Get("channel_sn")}});
+  while (chats.Next()) {
+    RelayChat(call, std::string(chats.GetText(0)), std::string(chats.GetText(1)),
+              std::string(chats.GetText(2)));
+  }
 }
 
 void TellPartners(Call& call, const std::string& uid, const std::string& channel) {

@@ -564,6 +564,7 @@ void SubmitVote(Call& call) {
       "ON o.id = option_id WHERE event_id = :event_sn GROUP BY uid HAVING count(*) > 1), "
       "notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
+  if (has_other_name) TellOfVote(call);
   if (!has_other_name && find_rules() == rules) return;
   NotifyOfChange(call,
                  call.FindTexts("SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "

@@ -403,7 +403,12 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   say(owner, "好啊");
   say(guest, "<a href=vote:" + id + ">吃披薩？</a>");
   say(guest, "快回答");
+  ChatConnection owners(server);
+  ASSERT_TRUE(owners.LogIn(owner));
   EXPECT_EQ(StateOf(submit(guest, id, "吃披薩好嗎？")), 1) << "nobody has answered";
+  const auto told = owners.HearOf(/*chat*/ 1);
+  ASSERT_TRUE(told) << "the owner may be about to";
+  EXPECT_THAT(told->body, testing::HasSubstr("vote:" + id));
   say(owner, "好啊");
   EXPECT_EQ(StateOf(submit(guest, id, "每人交三千元？")), 943);
   EXPECT_EQ(StateOf(submit(owner, id, "每人交三千元？")), 943);
