@@ -166,8 +166,8 @@ ServedPage ChannelPage(Call& call, const std::string& folder) {
       "AND NOT is_hidden",
       {{"id", call.Get("id")}});
   if (!rows.Next()) return kPageNotFound;
-  return Fill(folder + "channel.html", {{"name", EscapeHtml(rows.GetText(0))},
-                                        {"text", EscapeHtml(rows.GetText(1))},
+  return Fill(folder + "channel.html", {{"name", EscapeHtml(NestQuotes(rows.GetText(0)))},
+                                        {"text", EscapeHtml(NestQuotes(rows.GetText(1)))},
                                         {"picture", EscapeHtml(rows.GetText(2))}});
 }
 

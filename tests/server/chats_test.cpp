@@ -530,6 +530,7 @@ TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
   const std::string link =
       "http://" + server.Get("api_server") + "/QuorleApi2.0/api/channelInfo.do?id=" + channel;
   const std::string name = server.Query("SELECT name FROM channel WHERE id = '" + channel + "'");
+  EXPECT_THAT(Fetch(server, link), HasSubstr("<title>社群「" + name + "」</title>"));
   for (const auto& [call, text] :
        {std::pair("sendChat", "chat_info/text"), std::pair("sendPost", "post_info/text")}) {
     const DocNode sent = owner.Call(call, {{"session_sn", room},
