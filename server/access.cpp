@@ -20,7 +20,7 @@ int Access::GetRefusal(Call& call) const {
   Rows role = call.database.Find(subject.role_query, {{"_subject", id}});
   if (!role.Next()) return id.empty() ? kNotAllowed : kNotFound;
   if (static_cast<Role>(role.GetNumber(0)) < role_) return kNotAllowed;
-  return role.GetNumber(1) ? 0 : muted_refusal_;
+  return muted_refusal_ != 0 && role.GetNumber(1) == 0 ? muted_refusal_ : 0;
 }
 
 }  // namespace quorli

@@ -427,7 +427,7 @@ void SetLiveStream(Call& call) {
   const std::string& url = call.Get("play_url");
   Call::Require(
       IsAddress(url) &&
-          (!IsOnThisServer(call.services, url) ||
+          (!IsOnThisServer(call.services, url) || !FindToken(call.services, url).empty() ||
            call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND video_url = :play_url")),
       kInvalid);
   call.Set("_server", call.services.address);

@@ -104,18 +104,18 @@ std::string MarkupSale(const char* kind, std::string_view name, const std::strin
 
 // What is paid for, as the page shows it.
 Placeholders DescribeOrder(const Call& call) {
-  // Names can be chosen to look like somebody else's, but no two accounts have the same address.
+  // Names can be chosen to look like somebody else's, but no two accounts sign in with the same
+  // address.
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, sc.name), coalesce(c.image, sc.image), sub.type, s.name, "
       "strftime('%Y/%m/%d %H:%M 開始，', s.start_time, 'unixepoch', '+8 hours') || "
       "iif(s.valid_days > 0, '可以看 ' || s.valid_days || ' 天', '不限天數'), "
-      "iif(confirmed_mailbox <> '', confirmed_mailbox, "
-      "mail || iif(confirmed_phone <> '', '，手機末三碼 ' || substr(confirmed_phone, -3), '')) "
+      "iif(confirmed_mailbox <> '', confirmed_mailbox, coalesce((SELECT aid || '，' FROM login "
+      "WHERE uid = u.uid AND auth_type = 1), '') || '手機末三碼 ' || substr(confirmed_phone, -3)) "
       "FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
-      "JOIN (SELECT *, coalesce((SELECT aid FROM login WHERE uid = user.uid "
-      "AND auth_type = 1), email) AS mail FROM user) u ON u.uid = coalesce(sub.uid, t.uid) "
+      "JOIN user u ON u.uid = coalesce(sub.uid, t.uid) "
       "WHERE p.token = :order",
       {{"order", call.Get("order")}});
   if (!rows.Next()) return {};

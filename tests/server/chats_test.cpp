@@ -529,7 +529,8 @@ TEST_F(Chats, APageOfThisServerIsNoFile) {
 TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
   const std::string link =
       "http://" + server.Get("api_server") + "/QuorleApi2.0/api/channelInfo.do?id=" + channel;
-  const std::string name = server.Query("SELECT name FROM channel WHERE id = '" + channel + "'");
+  std::string name = server.Query("SELECT name FROM channel WHERE id = '" + channel + "'");
+  name.erase(name.find('\n'));
   EXPECT_THAT(Fetch(server, link), HasSubstr("<title>社群「" + name + "」</title>"));
   for (const auto& [call, text] :
        {std::pair("sendChat", "chat_info/text"), std::pair("sendPost", "post_info/text")}) {
@@ -538,9 +539,7 @@ TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
                                            {"type", "8"},
                                            {"text", "another one"},
                                            {"content_url", link}});
-    EXPECT_THAT(TextAt(sent, text),
-                testing::StartsWith("社群「" + name.substr(0, name.find('\n')) + "」"))
-        << call;
+    EXPECT_THAT(TextAt(sent, text), testing::StartsWith("社群「" + name + "」")) << call;
     EXPECT_THAT(TextAt(sent, text), testing::Not(testing::HasSubstr("another one"))) << call;
   }
 }
