@@ -14,10 +14,11 @@
 namespace quorli {
 namespace {
 
-constexpr int kPatience = 20;     // seconds
-constexpr size_t kPlaces = 450;   // for clients that may be waited for
-constexpr size_t kThreads = 900;  // the others are being served
-constexpr size_t kMaxUnsent = 200 << 20;
+constexpr int kPatience = 20;            // seconds
+constexpr size_t kPlaces = 450;          // for clients that may be waited for
+constexpr size_t kThreads = 900;         // the others are being served
+constexpr size_t kMaxHeld = 200 << 20;   // bytes of all requests and answers
+constexpr size_t kMaxRequest = 2 << 20;  // what is longer goes to the disk
 
 // A pool of fixed size would be used up by a few clients that never finish their requests.
 class ThreadPerConnection : public httplib::TaskQueue {
@@ -50,8 +51,8 @@ class PatientServer::Client : public httplib::Stream {
 
   // By ClockMilliseconds; never while it is the client who waits.
   int64_t end_of_patience() const { return end_of_patience_; }
-  // So many bytes of the answer lie in memory.
-  size_t unsent() const { return unsent_; }
+  // So many bytes of the request or the answer lie in memory.
+  size_t held() const { return held_; }
   void HangUp(int how = SHUT_RDWR) { shutdown(socket_, how); }
 
   // What can't be read or written yet is waited for.
@@ -68,6 +69,7 @@ class PatientServer::Client : public httplib::Stream {
       const ssize_t count = Wait([&] { return recv(socket_, buffer_, sizeof buffer_, 0); });
       if (count <= 0) return count;
       received_ = {buffer_, static_cast<size_t>(count)};
+      Hold(std::min(held_ + received_.size(), kMaxRequest));
     }
     const size_t count = received_.copy(data, size);
     received_.remove_prefix(count);
@@ -75,12 +77,15 @@ class PatientServer::Client : public httplib::Stream {
   }
   // The library comes with all that is left.
   ssize_t write(const char* data, size_t size) override {
-    const bool begins = size > unsent_.exchange(size);
-    if (begins) server_.LimitUnsent();
+    Hold(size);
     return Wait([&] { return send(socket_, data, std::min(size, sizeof buffer_), MSG_NOSIGNAL); });
   }
 
  private:
+  void Hold(size_t size) {
+    if (size > held_.exchange(size)) server_.LimitHeld();
+  }
+
   // The socket gives up by itself when nothing at all comes or goes.
   template <class Transfer>
   ssize_t Wait(const Transfer& transfer) {
@@ -96,7 +101,7 @@ class PatientServer::Client : public httplib::Stream {
 
   const int socket_;
   PatientServer& server_;
-  std::atomic<size_t> unsent_ = 0;
+  std::atomic<size_t> held_ = 0;
   int64_t patience_ = kPatience * 1000;
   std::atomic<int64_t> end_of_patience_ = kNever;
   char buffer_[16384];
@@ -115,9 +120,9 @@ void PatientServer::Close() {
   for (Client* const client : clients_) client->HangUp(SHUT_RD);
 }
 
-bool PatientServer::DropSlowest(size_t unsent) {
+bool PatientServer::DropSlowest(size_t held) {
   const auto end_of_patience = [&](const Client* client) {
-    return client->unsent() < unsent ? Client::kNever : client->end_of_patience();
+    return client->held() < held ? Client::kNever : client->end_of_patience();
   };
   const auto slowest = std::ranges::min_element(clients_, {}, end_of_patience);
   if (slowest == clients_.end() || end_of_patience(*slowest) == Client::kNever) return false;
@@ -126,15 +131,15 @@ bool PatientServer::DropSlowest(size_t unsent) {
   return true;
 }
 
-void PatientServer::LimitUnsent() {
+void PatientServer::LimitHeld() {
   const std::lock_guard lock(mutex_);
   const auto sum = [&] {
-    size_t unsent = 0;
-    for (const Client* client : clients_) unsent += client->unsent();
-    return unsent;
+    size_t held = 0;
+    for (const Client* client : clients_) held += client->held();
+    return held;
   };
   // Whoever takes no more than an equal share stays.
-  while (sum() > kMaxUnsent && DropSlowest(kMaxUnsent / kThreads)) continue;
+  while (sum() > kMaxHeld && DropSlowest(kMaxHeld / kThreads)) continue;
 }
 
 bool PatientServer::process_and_close_socket(socket_t socket) {

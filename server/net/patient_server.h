@@ -9,8 +9,8 @@ namespace quorli {
 
 // Waits for its clients, but not for ever: whoever neither sends nor takes anything uses up its
 // patience, and each byte renews some. When all places are taken, the client with whom it would
-// lose patience next makes room for a new one. So does whoever is slowest to take a long answer,
-// when those that wait fill too much memory.
+// lose patience next makes room for a new one. So does whoever is slowest with a long request or
+// answer, when these fill too much memory.
 class PatientServer : public httplib::Server {
  public:
   PatientServer();
@@ -21,9 +21,9 @@ class PatientServer : public httplib::Server {
  private:
   class Client;
 
-  // Of those who have at least so much of an answer still to take. The caller holds the lock.
-  bool DropSlowest(size_t unsent);
-  void LimitUnsent();
+  // Of those for whom at least so much lies in memory. The caller holds the lock.
+  bool DropSlowest(size_t held);
+  void LimitHeld();
 
   bool process_and_close_socket(socket_t socket) override;
 

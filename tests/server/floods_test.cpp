@@ -181,9 +181,11 @@ TEST_F(Floods, NobodyPublishesWithoutEnd) {
       "reply_post_sn",
       TextAt(owner.Call("sendPost", {{"channel_sn", channel}, {"text", std::string(50'000, 'x')}}),
              "post_info/id"));
-  int quotes = 0;
-  while (quotes < 100 && StateOf(owner.Call("sendChat", quote)) == 1) ++quotes;
-  EXPECT_LT(quotes, 100) << "so does what is quoted";
+  for (const auto& [sender, most] : {std::pair(&owner, 100), {&stranger, 10}}) {
+    int quotes = 0;
+    while (quotes < most && StateOf(sender->Call("sendChat", quote)) == 1) ++quotes;
+    EXPECT_LT(quotes, most) << "so does what is quoted, and the words with it";
+  }
 }
 
 TEST_F(Floods, WhoMayAddNothingMoreKeepsNobodyFromSigningIn) {
@@ -211,10 +213,10 @@ TEST_F(Floods, WhoKeepsMuchCanStillSpeak) {
 // Each topic says how many replies it has, and which of them is the latest.
 TEST_F(Floods, ManyTopicsHoldUpNobody) {
   server.Query(
-      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 100000) "
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 200000) "
       "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
       "SELECT 2000000000 + i, '" +
-      channel + "', iif(i % 2, '', 2000100000), '" + owner.uid + "', unixepoch() FROM n");
+      channel + "', iif(i % 2, '', 2000200000), '" + owner.uid + "', unixepoch() FROM n");
   const DocNode answer = guest.Call("getTopicList", {{"channel_sn", channel}});
   EXPECT_EQ(TextsOf(answer, "topic_list", "id").size(), 1000u);
 }
@@ -341,6 +343,17 @@ TEST_F(Floods, LongAnswersThatNobodyTakesFillNoMemory) {
   EXPECT_EQ(TextsOf(guest.Call("getPostList", {{"channel_sn", channel}}), "post_list", "id").size(),
             160u);
   EXPECT_LT(server.GetPeakMemory(), 500) << "megabytes";
+  for (const int connection : sockets) close(connection);
+}
+
+TEST_F(Floods, LongRequestsThatNeverEndFillNoMemory) {
+  const std::string begin =
+      "POST /QuorleApi2.0/api/appBuild.do HTTP/1.1\r\nContent-Length: 2000000\r\n\r\n" +
+      std::string(1'900'000, 'x');
+  std::vector<int> sockets;
+  for (int i = 0; i < 300; ++i) sockets.push_back(SendToCallPort(begin));
+  ExpectService();
+  EXPECT_LT(server.GetPeakMemory(), 400) << "megabytes";
   for (const int connection : sockets) close(connection);
 }
 
