@@ -446,7 +446,7 @@ void RemoveChat(Call& call) {
       "UPDATE chat SET hidden = 1, shared = 0, type = 0, image = '', content = '', "
       "text = iif(id IN (SELECT id FROM answered_chat WHERE id = :chat_sn), '訊息已刪除', ''), "
       "display_text = '', reply_post_id = '', reply_chat_id = '' "
-      "WHERE id = :chat_sn OR (root_id = :chat_sn AND room_id = :session_sn)");
+      "WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> '' AND room_id = :session_sn)");
   call.Answer("text", call.FindText("SELECT text FROM chat WHERE id = :chat_sn"));
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "
@@ -540,7 +540,7 @@ constexpr CallEntry kCalls[] = {
        call.Change(
            "UPDATE notification SET status = 1 WHERE uid = asker() AND status = 0 "
            "AND type IN (16, 17) AND content_id <= :chat_sn "
-           "AND content_id IN (SELECT id FROM chat WHERE room_id = :session_sn)");
+           "AND EXISTS (SELECT 1 FROM chat WHERE id = content_id AND room_id = :session_sn)");
      }},
     {"setChatSessionPinned", Caller::kSigned, MemberOf(kRoom),
      [](Call& call) { ChangeSeat(call, "is_pinned = @enabled <> 0"); }},

@@ -607,8 +607,9 @@ void AddKeep(Call& call) {
   }
   const std::vector<std::string> ids = call.FindTexts(
       "SELECT id FROM " + source +
-      " WHERE NOT hidden AND (id = :target_sn OR (@add_child AND root_id = :target_sn))"
-      " ORDER BY id <> :target_sn, " +
+      " WHERE NOT hidden AND id IN (SELECT :target_sn UNION ALL SELECT id FROM " +
+      (is_chat ? "chat" : "post") +
+      " WHERE @add_child AND root_id = :target_sn AND root_id <> '') ORDER BY id <> :target_sn, " +
       (is_chat ? "id" : "seq, id") + " LIMIT 50");
   Call::Require(!ids.empty(), kNotFound);
   call.Set("_root", "");
