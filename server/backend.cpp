@@ -228,8 +228,9 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
     database_.Run("DELETE FROM published WHERE count < 4000 * (unixepoch() - last_time)");
     take("guest " + call.Get("_guest"), 10 * size);
   }
-  // Others may have written most of what somebody keeps, who can still speak afterwards.
-  take(call.asker + (call.copied > 0 ? " copies" : ""), size);
+  // Others may have written what somebody keeps, who can still speak afterwards.
+  take(call.asker, size - call.copied);
+  if (call.copied > 0) take(call.asker + " copies", call.copied);
 }
 
 // Whoever makes many calls at once waits for themselves, not others for them: neither for their
