@@ -22,7 +22,7 @@ class PageSlot {
   Bitmap* bitmap() const { return bitmap_; }
   // The bitmap, or its preview until it can be drawn.
   Bitmap* GetDrawable() const;
-  // It was downloaded, and there is nothing to show: it has a format that only others can read.
+  // The server has it, and there is nothing to show: it is too long, or only others can read it.
   bool IsUnreadable() const;
   // In the picture's own pixels; empty without one.
   Size GetSize() const;
