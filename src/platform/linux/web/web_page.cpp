@@ -207,32 +207,49 @@ void Show(WebKitWebView* view) {
 }
 
 // Until the new page paints, WebKit shows the one before: that would stand below a host that isn't
-// its own. Of a page without words, what its frames or films paint isn't counted, but while a style
-// sheet holds up the painting it gets no animation frame either.
+// its own. A page can keep the thread that brings its pictures to the screen busy for long, also
+// with those of the page before. The second animation frame comes when that thread has taken what
+// was painted until the first. Of pages without scripts is only known when they are loaded.
+void ShowOnceSeen(WebKitWebView* view, const std::string& wait_for_paint, bool is_loaded) {
+  constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer is_loaded) {
+    GError* error = nullptr;
+    JSCValue* const done = webkit_web_view_call_async_javascript_function_finish(
+        WEBKIT_WEB_VIEW(view), result, &error);
+    const bool has_scripts =
+        !g_error_matches(error, WEBKIT_JAVASCRIPT_ERROR, WEBKIT_JAVASCRIPT_ERROR_SCRIPT_FAILED);
+    if (done || (is_loaded && !has_scripts)) Show(WEBKIT_WEB_VIEW(view));
+    g_clear_error(&error);
+    if (done) g_object_unref(done);
+  };
+  const std::string script =
+      wait_for_paint +
+      "await new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))";
+  webkit_web_view_call_async_javascript_function(view, script.c_str(), -1, nullptr, "quorli",
+                                                 nullptr, nullptr, kShow,
+                                                 GINT_TO_POINTER(is_loaded));
+}
+
+// Of a page without words, what its frames or films paint isn't counted, but while a style sheet
+// holds up the painting it gets no animation frame either.
 void ShowOncePainted(WebKitWebView* view) {
   constexpr char kWaitForPaint[] =
       "await new Promise(done => {"
       "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
       "  const look = () => document.querySelector('iframe, frame, video, object') &&"
-      "      !document.body?.innerText.trim() &&"
-      "      requestAnimationFrame(() => requestAnimationFrame(done));"
+      "      !document.body?.innerText.trim() && requestAnimationFrame(done);"
       "  document.readyState == 'loading' ? addEventListener('DOMContentLoaded', look) : look();"
-      "})";
-  constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer) {
-    JSCValue* const done = webkit_web_view_call_async_javascript_function_finish(
-        WEBKIT_WEB_VIEW(view), result, nullptr);
-    if (!done) return;  // the next page has come, or this one has no scripts
-    g_object_unref(done);
-    Show(WEBKIT_WEB_VIEW(view));
-  };
-  webkit_web_view_call_async_javascript_function(view, kWaitForPaint, -1, nullptr, "quorli",
-                                                 nullptr, nullptr, kShow, nullptr);
+      "});";
+  ShowOnceSeen(view, kWaitForPaint, false);
 }
 
-// Until then the window shows the page before, whatever address is asked for.
-void OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, gpointer page) {
-  if (event == WEBKIT_LOAD_FINISHED) Show(view);
-  if (event == WEBKIT_LOAD_COMMITTED) static_cast<WebPage*>(page)->OnShown();
+// Until a page is committed the window shows the one before, whatever address is asked for. There
+// is none when the first address was a file.
+void OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, gpointer self) {
+  auto& page = *static_cast<WebPage*>(self);
+  if (event == WEBKIT_LOAD_COMMITTED) return page.OnShown();
+  if (event != WEBKIT_LOAD_FINISHED) return;
+  if (page.origin().empty()) return page.OnSeen();
+  ShowOnceSeen(view, "", true);
 }
 
 gboolean OnFailure(WebKitWebView*, WebKitLoadEvent, const char* address, GError* error,

@@ -26,6 +26,7 @@
   DO(webkit_file_chooser_request_get_mime_types)                  \
   DO(webkit_file_chooser_request_get_select_multiple)             \
   DO(webkit_file_chooser_request_select_files)                    \
+  DO(webkit_javascript_error_quark)                               \
   DO(webkit_javascript_result_get_js_value)                       \
   DO(webkit_navigation_action_get_request)                        \
   DO(webkit_navigation_policy_decision_get_navigation_action)     \

@@ -125,7 +125,7 @@ TEST_F(WebViewDialogTest, NoPageKeepsWhoeverGoesBackTwice) {
   const std::string keeps[] = {"setInterval(() => stop(), 1)", "while (true);",
                                "setInterval(() => { stop(); location.hash += 1 }, 10)"};
   for (const std::string& keep : keeps) {
-    site_.Add("/first", Link("href=" + site_.AddressElsewhere("/page")) + "<title>first</title>");
+    site_.Add("/first", Link("href=/page") + "<title>first</title>");
     site_.Add("/page",
               "<title>page</title>x<script>setTimeout(() => {" + keep + "}, 500)</script>");
     dialog_.OpenUrl(site_.Address("/first"));
@@ -142,19 +142,18 @@ TEST_F(WebViewDialogTest, NoPageKeepsWhoeverGoesBackTwice) {
 
 TEST_F(WebViewDialogTest, TheFirstKeyIsForThePage) {
   site_.Add("/page",
-            "<button onfocus='fetch(`/reached`)'>x</button>"
-            "<script>onload = () => fetch('/ready')</script>");
+            "<body style='background: red'><button onfocus='fetch(`/reached`)'>x</button>");
   dialog_.SetInsets({});
-  const auto press_once_ready = [this](const std::string& key, int visit) {
+  const auto press_once_seen = [this](const std::string& key) {
     dialog_.OpenUrl(site_.Address("/page"));
-    EXPECT_TRUE(WaitForVisit("/ready", visit));
+    EXPECT_TRUE(session_.WaitUntil([this] { return Shows({255, 0, 0}); }));
     session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
     EXPECT_EQ(std::system(("xdotool key " + key).c_str()), 0);
   };
-  press_once_ready("Tab", 1);
+  press_once_seen("Tab");
   EXPECT_TRUE(WaitForVisit("/reached"));
   dialog_.Close();
-  press_once_ready("Escape", 2);
+  press_once_seen("Escape");
   EXPECT_TRUE(session_.WaitUntil([] { return !GtkHost::HasWindow(); }));
 }
 
@@ -582,14 +581,14 @@ TEST_F(WebViewDialogTest, APageThatOvertakesAnotherIsCalledByItsOwnHost) {
             "function go() { location = '/fake'; for (let i = 0; i < 9; ++i) setTimeout(() => {"
             "busy(performance.now() + 60); if (i == 3) open('" +
                 elsewhere + "'); }, 1 + i) }</script>");
-  site_.Add(
-      "/fake",
-      "<script>stop(); setInterval(stop, 1); setTimeout(() => { new Image().src = '/settled'; "
-      "}, 500)</script>");
+  site_.Add("/fake", "<title>fake</title><script>stop(); setInterval(stop, 1)</script>");
+  site_.Add("/bank", "<title>bank</title>");
   dialog_.OpenUrl(site_.Address("/first"));
   EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/fake") > 0; }));
   session_.WaitUntil([frames = 0]() mutable { return ++frames == 300; });
-  EXPECT_EQ(GetShownTitle().find("localhost"), std::string::npos) << GetShownTitle();
+  EXPECT_THAT(GetShownTitle(),
+              testing::AnyOf(site_.Address("").substr(7) + " · fake",
+                             elsewhere.substr(7, elsewhere.size() - 12) + " · bank"));
 }
 
 // It keeps WebKit busy until somebody has pressed the back button.
@@ -697,6 +696,26 @@ TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
     set(may_paint);
     EXPECT_TRUE(session_.WaitUntil([&] { return Shows({0, 0, 255}); })) << content;
   }
+}
+
+// Its last picture takes WebKit seconds.
+TEST_F(WebViewDialogTest, NoSlowPictureIsSeenBelowTheNextHost) {
+  site_.Add("/page",
+            "<style>@keyframes move { to { transform: translateX(200px) } } p { position: fixed;"
+            " inset: 0; background: red; filter: blur(40px); animation: move 1s infinite }</style>"
+            "<body style='background: red'>x<script>setTimeout(() => {"
+            " document.body.innerHTML = '<p></p>'.repeat(200); location = '" +
+                site_.AddressElsewhere("/bank") + "' }, 500)</script>");
+  site_.Add("/bank", "<body style='background: blue'>Bank");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().starts_with("localhost"); }));
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 20; });
+  bool is_old_seen = false;
+  EXPECT_TRUE(session_.WaitUntil([&] {
+    is_old_seen |= Shows({255, 0, 0});
+    return Shows({0, 0, 255});
+  }));
+  EXPECT_FALSE(is_old_seen);
 }
 
 TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
