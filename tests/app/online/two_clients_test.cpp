@@ -127,13 +127,14 @@ TEST(TwoClientsTest, WhatIsReadOnOneComputerIsReadOnTheOther) {
   const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
   ASSERT_TRUE(room);
   EXPECT_TRUE(Say(client, *room, "我來了"));
-  EXPECT_EQ(room->unread_count, FindText(*room, "早安").IsSet()) << "one's own isn't unread";
   EXPECT_TRUE(WaitForText(client, *room, "早安"));
   EXPECT_GT(room->unread_count, 0);
   EXPECT_TRUE(client.WaitUntil([&] { return room->unread_count == 0; }));
   EXPECT_TRUE(WaitForText(client, *room, "你也早"));
   EXPECT_TRUE(client.WaitUntil([&] { return room->unread_count == 0; }));
   EXPECT_TRUE(other.EndsWell());
+  EXPECT_TRUE(Say(client, *room, "再見"));
+  EXPECT_EQ(room->unread_count, 0) << "one's own isn't unread";
 }
 
 TEST(TwoClientsTest, NobodySpeaksOfTheChatsOfOthers) {
