@@ -22,13 +22,13 @@ bool HasMovedFrom(const Point& start) {
   return std::max(std::abs(now.x - start.x), std::abs(now.y - start.y)) > kTremble;
 }
 
-int64_t GetPause(guint key, const Point& pointer) {
-  constexpr int64_t kMillisecondsToAim = 1000, kMillisecondsToRead = 2000;
-  if (key) return kMillisecondsToNotice;
-  return HasMovedFrom(pointer) ? kMillisecondsToAim : kMillisecondsToRead;
-}
-
 }  // namespace
+
+int64_t EarlyPresses::GetPause(guint key) const {
+  constexpr int64_t kMillisecondsToAim = 1000, kMillisecondsToRead = 2000;
+  if (key || !is_for_pages_) return kMillisecondsToNotice;
+  return HasMovedFrom(pointer_) ? kMillisecondsToAim : kMillisecondsToRead;
+}
 
 void EarlyPresses::OnSeen() {
   if (seen_ != kNotSeen) return;
@@ -40,7 +40,7 @@ void EarlyPresses::OnSeen() {
 int64_t EarlyPresses::Take(const GdkEvent& event) {
   const guint key = event.type == GDK_KEY_PRESS ? event.key.keyval : 0;
   const int64_t now = ClockMilliseconds();
-  const int64_t end = std::max(seen_ + GetPause(key, pointer_), last_ + kMillisecondsToNotice);
+  const int64_t end = std::max(seen_ + GetPause(key), last_ + kMillisecondsToNotice);
   if (key == GDK_KEY_Escape || now >= end) return 0;
   if (gdk_keyval_to_unicode(key) <= ' ') last_ = now;
   return std::max(end, last_ + kMillisecondsToNotice) - now;

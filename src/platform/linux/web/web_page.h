@@ -84,7 +84,7 @@ class WebPage {
   guint brightening_ = 0;     // the timer that ends LookBusy
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;
-  EarlyPresses early_presses_;  // since the last change of the host
+  EarlyPresses early_presses_{true};  // since the last change of the host
   FileChooser chooser_;
   // Where going back must lead next at the latest, counted from the beginning of the history.
   int latest_back_ = kAnywhere;

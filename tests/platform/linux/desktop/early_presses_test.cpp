@@ -36,7 +36,7 @@ class EarlyPressesTest : public testing::Test {
     return presses_.Take(event) > 0;
   }
 
-  EarlyPresses presses_;
+  EarlyPresses presses_{true};
 };
 
 TEST_F(EarlyPressesTest, OnlyLettersDontPutOffTheEnd) {
