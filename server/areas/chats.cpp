@@ -674,10 +674,8 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
 
 void TellOfVote(Call& call) {
   Rows chats = call.database.Find(
-      "SELECT room_id, sender, max(chat.id) FROM room r JOIN chat ON room_id = r.id "
-      "AND chat.id > :vote AND instr(text, '<a href=vote:' || :vote || '>') "
-      "WHERE channel_id = :channel GROUP BY room_id",
-      {{"vote", call.Get("event_sn")}, {"channel", call.Get("channel_sn")}});
+      "SELECT room_id, sender, max(id) FROM vote_chat WHERE vote_id = :vote GROUP BY room_id",
+      {{"vote", call.Get("event_sn")}});
   while (chats.Next()) {
     RelayChat(call, std::string(chats.GetText(0)), std::string(chats.GetText(1)),
               std::string(chats.GetText(2)));

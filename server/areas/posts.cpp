@@ -184,16 +184,22 @@ JOIN topic a ON a.channel_id = t.channel_id
   AND a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id AND a.sender <> t.sender
   AND a.edition > 0;
 
+-- The chats that show a vote.
+CREATE TEMP VIEW vote_chat AS
+SELECT v.id AS vote_id, c.id, c.room_id, c.sender, r.pinned_chat_id = c.id AS is_pinned
+FROM vote_event v JOIN room r ON r.channel_id = v.channel_id
+JOIN chat c ON c.room_id = r.id AND c.id > v.id AND instr(c.text, '<a href=vote:' || v.id || '>');
+
 -- Votes that others have answered: by a choice, in words behind a message that shows the vote, or by
--- liking or quoting a post that does.
+-- liking or quoting a post that does. What a manager has pinned is the manager's word, too.
 CREATE TEMP VIEW answered_vote AS
 SELECT v.id FROM vote_event v WHERE EXISTS (
   SELECT 1 FROM ballot JOIN vote_option o ON o.id = option_id
   WHERE event_id = v.id AND uid <> asker())
 OR EXISTS (
-  SELECT 1 FROM room r JOIN chat c ON c.room_id = r.id AND c.id > v.id
-  WHERE r.channel_id = v.channel_id AND instr(c.text, '<a href=vote:' || v.id || '>')
-    AND EXISTS (SELECT 1 FROM answered_chat WHERE id = c.id))
+  SELECT 1 FROM vote_chat c WHERE vote_id = v.id AND (
+    EXISTS (SELECT 1 FROM answered_chat WHERE id = c.id) OR (is_pinned AND NOT EXISTS (
+      SELECT 1 FROM standing WHERE channel_id = v.channel_id AND uid = asker() AND manages))))
 OR EXISTS (
   SELECT 1 FROM post p WHERE p.channel_id = v.channel_id
     AND instr(p.text, '<a href=vote:' || v.id || '>') AND EXISTS (
@@ -542,11 +548,11 @@ void SubmitVote(Call& call) {
   }
   const bool has_other_name =
       call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name <> :name");
+  Call::Require(!has_other_name || !call.Has("SELECT 1 FROM answered_vote WHERE id = :event_sn"),
+                kVoteIsAnswered);
   const bool is_being_made = !call.Get("_made").empty();
-  const bool is_answered = (has_other_name || is_being_made) &&
-                           call.Has("SELECT 1 FROM answered_vote WHERE id = :event_sn");
-  Call::Require(!has_other_name || !is_answered, kVoteIsAnswered);
-  if (is_being_made && !is_answered) {
+  if (is_being_made && !call.Has("SELECT 1 FROM vote_chat WHERE vote_id = :event_sn "
+                                 "UNION ALL SELECT 1 FROM answered_vote WHERE id = :event_sn")) {
     call.Change("DELETE FROM vote_option WHERE event_id = :event_sn");
     AddOptions(call);
   }

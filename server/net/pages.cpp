@@ -110,12 +110,13 @@ Placeholders DescribeOrder(const Call& call) {
       "SELECT p.price, coalesce(c.name, sc.name), coalesce(c.image, sc.image), sub.type, s.name, "
       "strftime('%Y/%m/%d %H:%M 開始，', s.start_time, 'unixepoch', '+8 hours') || "
       "iif(s.valid_days > 0, '可以看 ' || s.valid_days || ' 天', '不限天數'), "
-      "iif(confirmed_mailbox <> '', confirmed_mailbox, coalesce((SELECT aid || '，' FROM login "
-      "WHERE uid = u.uid AND auth_type = 1), '') || '手機末三碼 ' || substr(confirmed_phone, -3)) "
+      "iif(confirmed_mailbox <> '', confirmed_mailbox, coalesce(person.email, aid)) || "
+      "iif(confirmed_phone <> '', '，手機末三碼 ' || substr(confirmed_phone, -3), '') "
       "FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
-      "JOIN user u ON u.uid = coalesce(sub.uid, t.uid) "
+      "JOIN user u ON u.uid = coalesce(sub.uid, t.uid) JOIN login ON login.uid = u.uid "
+      "LEFT JOIN social_person person ON person.auth_type = login.auth_type AND person.id = aid "
       "WHERE p.token = :order",
       {{"order", call.Get("order")}});
   if (!rows.Next()) return {};

@@ -83,12 +83,10 @@ TEST_F(AskedAgain, ALaterEditionChangesWhatAnEarlierOneHasMade) {
   const std::string id = TextAt(votes, "list/id");
   EXPECT_THAT(first, testing::HasSubstr(id));
 
-  // Nor does a later one once somebody has answered in the chat.
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  // Nor does a later one once the vote stands in the chat: somebody may be answering it.
   TestClient maker = owner;
   NewKey(maker);
   maker.Call("sendChat", {{"session_sn", room}, {"text", "<a href=vote:" + id + ">喝什麼？</a>"}});
-  stranger.Call("sendChat", {{"session_sn", room}, {"text", "1，謝謝"}});
   EXPECT_EQ(TextAt(save(3, "喝什麼？", "毒藥"), "event/options/text"), "紅茶");
 }
 

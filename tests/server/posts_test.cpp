@@ -397,11 +397,12 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
                                            {"option2", "不要"}});
   };
   const auto say = [&](const TestClient& client, const std::string& text) {
-    EXPECT_EQ(StateOf(client.Call("sendChat", {{"session_sn", room}, {"text", text}})), 1);
+    const DocNode sent = client.Call("sendChat", {{"session_sn", room}, {"text", text}});
+    return TextAt(sent, "chat_info/id");
   };
   const std::string id = TextAt(submit(guest, "", "吃披薩？"), "event/id");
   say(owner, "好啊");
-  say(guest, "<a href=vote:" + id + ">吃披薩？</a>");
+  const std::string shown = say(guest, "<a href=vote:" + id + ">吃披薩？</a>");
   say(guest, "快回答");
   ChatConnection owners(server);
   ASSERT_TRUE(owners.LogIn(owner));
@@ -409,6 +410,12 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   const auto told = owners.HearOf(/*chat*/ 1);
   ASSERT_TRUE(told) << "the owner may be about to";
   EXPECT_THAT(told->body, testing::HasSubstr("vote:" + id));
+  const auto pin = [&](const std::string& chat) {
+    EXPECT_EQ(StateOf(owner.Call("setPinnedChat", {{"session_sn", room}, {"chat_sn", chat}})), 1);
+  };
+  pin(shown);
+  EXPECT_EQ(StateOf(submit(guest, id, "每人交三千元？")), 943) << "the owner says so, too";
+  pin("");
   say(owner, "好啊");
   EXPECT_EQ(StateOf(submit(guest, id, "每人交三千元？")), 943);
   EXPECT_EQ(StateOf(submit(owner, id, "每人交三千元？")), 943);
