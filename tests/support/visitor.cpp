@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "app/core/screen/custom_ui.h"
+#include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/render_device.h"
@@ -79,6 +80,15 @@ bool IsAnyScreenMoving() {
 Visitor::Visitor() = default;
 Visitor::~Visitor() = default;
 
+// Nobody is as quick as to hit what has only just appeared.
+void Visitor::Click(const std::string& what) {
+  Do("hover=" + what);
+  if (std::exchange(has_waited_, false)) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(kMillisecondsToNotice));
+  }
+  Do("click=" + what);
+}
+
 void Visitor::Do(const std::string& action) {
   const auto start = std::chrono::steady_clock::now();
   bool has_begun = false;
@@ -92,6 +102,7 @@ void Visitor::Do(const std::string& action) {
       if (!has_begun && aims && waits && IsAnyScreenMoving()) return Progress::kNotInSight;
       const Progress now = person_->Do(action);
       has_begun = now != Progress::kNotInSight;
+      has_waited_ |= now != Progress::kDone;
       return now;
     });
     if (progress == Progress::kDone) return;

@@ -22,7 +22,7 @@ class Visitor {
 
   // A control by its name, or a text in the window.
   void See(const std::string& what) { Do("see=" + what); }
-  void Click(const std::string& what) { Do("click=" + what); }
+  void Click(const std::string& what);
   void Type(const std::string& text) { Do("type=" + text); }
   void Press(const std::string& key) { Do("key=" + key); }
   void WriteInto(const std::string& field, const std::string& text) {
@@ -37,6 +37,7 @@ class Visitor {
 
  private:
   std::unique_ptr<SimulatedUser> person_;  // from the first frame on
+  bool has_waited_ = false;                // for something, since the last click
 };
 
 // Runs the program until the visit is over. Answers whether both went well; what

@@ -38,6 +38,8 @@ class KW_Desktop {
   // a later one of them when it would hit what the first wasn't aimed at, since that has appeared
   // meanwhile. Whoever goes on clicking has seen it.
   bool TakeAim(int x, int y, int clicks);
+  // When the last press was taken, in ClockMilliseconds.
+  int64_t aim_time() const { return aim_time_; }
   // The same for Enter and the space bar, which press `control`. `again` says that the key is still
   // held, or was pressed twice.
   bool TakeKeyAim(KW_Control* control, bool again);

@@ -93,6 +93,7 @@ void CustomListBase::LayoutItems() {
 void CustomListBase::RefreshItems() {
   needs_refresh_ = list_->IsHeld();
   if (needs_refresh_) return;
+  list_->KeepAim();
   const ItemList::ScrollAnchor view = list_->GetScrollAnchor();
   LayoutItems();
   list_->RestoreScrollAnchor(view);
@@ -271,7 +272,10 @@ void CustomListBase::ShowLoading(int bottom) {
 bool CustomListBase::OnEvent(const UIEvent& event) {
   if (IsVisible() && event.id == UIEventId::kImageDownloaded) {
     list_->LoadPictures();
-    if (MeasureItems()) list_->Place();
+    if (MeasureItems()) {
+      list_->KeepAim();
+      list_->Place();
+    }
   }
   // The wheel can't pull.
   if (event.id == UIEventId::kWheelTurned && event.value < 0) {

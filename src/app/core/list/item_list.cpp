@@ -4,12 +4,15 @@
 #include <cstddef>
 #include <cstdlib>
 #include <iterator>
+#include <ranges>
 #include <utility>
 
 #include "app/core/drawing.h"
 #include "app/core/list/item_painter.h"
+#include "kit/base/clock.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/desktop.h"
 #include "kit/ui/look.h"
 #include "kit/ui/motion/scroll_ctrl.h"
 #include "kit/ui/motion/tap_slop.h"
@@ -18,6 +21,11 @@ namespace quorli {
 namespace {
 
 constexpr float kBarWidth = 0.1875f;  // as CornerSize takes it
+
+// Stays the same when the list is filled anew, if the item has a record. Only to be compared.
+const void* GetIdentity(const ListItem& item) {
+  return item.GetRecord() ? static_cast<const void*>(item.GetRecord()) : &item;
+}
 
 }  // namespace
 
@@ -29,13 +37,16 @@ ItemList::ItemList(const Controls& controls, UI_ScrollCtrl& scroll)
     return is_held_;
   };
   panel.on_mouse_move = [this](int x, int y) {
-    if (is_held_) OnMove(ToWindow(x, y));
+    if (is_held_) OnMove(ToWindow(x, y) + aim_offset_);
     return is_held_;
   };
   panel.on_mouse_up = [this](MouseButton button, int x, int y) {
-    if (button == MouseButton::kLeft && is_held_) OnRelease(ToWindow(x, y));
+    if (button == MouseButton::kLeft && is_held_) OnRelease(ToWindow(x, y) + aim_offset_);
   };
-  panel.identify = [this](int x, int y) { return Identify(ToWindow(x, y)); };
+  panel.identify = [this](int x, int y) -> const void* {
+    const RefPtr<ListItem> item = FindMeant(ToWindow(x, y)).item;
+    return item ? GetIdentity(*item) : nullptr;
+  };
   panel.get_chosen_point = [this]() -> std::optional<Point> {
     const RefPtr<ListItem> chosen = FindChosen();
     if (!chosen) return std::nullopt;
@@ -226,9 +237,54 @@ ItemList::Hit ItemList::HitTest(Point point) const {
   return {};
 }
 
-const void* ItemList::Identify(Point point) const {
-  const RefPtr<ListItem> item = HitTest(point).item;
-  return item && item->GetRecord() ? item->GetRecord() : item.get();
+ItemList::Hit ItemList::FindMeant(Point point) const {
+  const std::optional<Point> meant = FollowAim(point);
+  return meant ? HitTest(*meant) : Hit{};
+}
+
+void ItemList::KeepAim() {
+  const int64_t now = ClockMilliseconds();
+  std::erase_if(former_views_,
+                [now](const FormerView& view) { return now - view.time >= kMillisecondsToNotice; });
+  const KW_Desktop* const desktop = controls_.panel->desktop();
+  const bool is_users_doing = desktop && now - desktop->aim_time() < kMillisecondsToNotice;
+  if (is_users_doing) return former_views_.clear();
+  // Nobody aims at what is scrolling by.
+  if (former_views_.empty() && scroll_.IsMoving()) return;
+  FormerView& view = former_views_.emplace_back(now);
+  for (const auto& item : GetItemsInView()) {
+    if (IsInView(*item)) view.places.emplace_back(item, GetPlace(*item));
+  }
+}
+
+std::optional<Point> ItemList::FollowAim(Point point) const {
+  if (is_held_) return pressed_.item ? std::optional(point + aim_offset_) : std::nullopt;
+  const int64_t now = ClockMilliseconds();
+  const auto view = std::ranges::find_if(former_views_, [now](const FormerView& former) {
+    return now - former.time < kMillisecondsToNotice;
+  });
+  // The keys choose an item, wherever it is.
+  const RefPtr<ListItem> chosen = FindChosen();
+  if (view == former_views_.end() || (chosen && GetChosenPoint(*chosen) == point)) return point;
+  // An item that has just grown may reach over the next one's former place.
+  const auto places = view->places | std::views::reverse;
+  const auto former = std::ranges::find_if(
+      places, [point](const auto& place) { return place.second.Contains(point); });
+  if (former == places.end()) return point;
+  const auto find = [this](const ListItem& item) {
+    return std::ranges::find(items_, GetIdentity(item),
+                             [](const auto& listed) { return GetIdentity(*listed); });
+  };
+  const auto found = find(*former->first);
+  if (found == items_.end() || !(*found)->visible) {
+    const bool is_other_list = std::ranges::all_of(
+        places, [&](const auto& place) { return find(*place.first) == items_.end(); });
+    return is_other_list ? std::optional(point) : std::nullopt;
+  }
+  const Rect& place = former->second;
+  const Rect now_at = GetPlace(**found);
+  const Point meant = point + Point{now_at.left - place.left, now_at.top - place.top};
+  return now_at.Contains(meant) ? std::optional(meant) : std::nullopt;
 }
 
 int ItemList::GetSwipeWidth() const {
@@ -266,8 +322,11 @@ void ItemList::DrawItem(ListItem& item, int pressed_part) {
 
 // --- The finger ---
 
-void ItemList::OnPress(Point point) {
-  pressed_ = HitTest(point);
+void ItemList::OnPress(Point finger) {
+  const std::optional<Point> meant = FollowAim(finger);
+  const Point point = meant.value_or(finger);
+  aim_offset_ = point - finger;
+  pressed_ = meant ? HitTest(point) : Hit{};
   chosen_ = nullptr;
   is_held_ = true;
   is_pulled_aside_ = false;
@@ -497,6 +556,7 @@ void ItemList::Update(float seconds) {
     pressed_ = {};
   }
   if (swipe_) swipe_->Update(seconds);
+  if (scroll_.IsMovedByUser()) former_views_.clear();
 }
 
 }  // namespace quorli

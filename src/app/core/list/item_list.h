@@ -1,8 +1,11 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "app/core/list/item_order.h"
@@ -113,8 +116,18 @@ class ItemList {
   };
   // At a point of the window.
   Hit HitTest(Point point) const;
-  // Tells whether the same item is there as before, also after a refill.
-  const void* Identify(Point point) const;
+
+  // --- Aim ---
+  // Call this before the items change or move by themselves. Nobody notices that at once, so for a
+  // moment a press still counts for the item that stood there, and for the same place in it. What
+  // follows a press of the user surprises nobody.
+  void KeepAim();
+  // Returns where the thing is now that a press at that point is meant for, or nothing when it is
+  // gone.
+  std::optional<Point> FollowAim(Point point) const;
+  // What is there.
+  Hit FindMeant(Point point) const;
+
   // The pressed item and part, until the release has been handled.
   const Hit& pressed() const { return pressed_; }
   // During on_tap.
@@ -136,6 +149,12 @@ class ItemList {
     Condition has_it;
   };
 
+  // What was in view before the items moved by themselves.
+  struct FormerView {
+    int64_t time;
+    std::vector<std::pair<RefPtr<ListItem>, Rect>> places;
+  };
+
   void PlaceSwipeButtons();
   int PlaceInColumns();
   void SetRange(int height);
@@ -145,7 +164,7 @@ class ItemList {
   void Draw();
   void DrawItem(ListItem& item, int pressed_part);
   void DrawChosen() const;
-  void OnPress(Point point);
+  void OnPress(Point finger);
   void OnMove(Point point);
   void OnRelease(Point point);
   void LetGo();
@@ -183,6 +202,8 @@ class ItemList {
   bool are_stops_stacked_ = false;
   bool is_held_ = false;
   bool is_pulled_aside_ = false;
+  std::vector<FormerView> former_views_;  // the oldest first
+  Point aim_offset_;                      // from the finger to what it means; pointer_ has it added
   Point press_point_;
   Point pointer_;
   std::unique_ptr<ItemOrder> order_;

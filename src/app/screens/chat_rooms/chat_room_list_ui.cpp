@@ -106,7 +106,7 @@ void ChatRoomListUI::OnItemClick(RoomItem& item, int part) {
 
 // What pulling the row aside would show.
 bool ChatRoomListUI::ShowRoomMenu(Point point) {
-  const RefPtr<ListItem> row = list().HitTest(point).item;
+  const RefPtr<ListItem> row = list().FindMeant(point).item;
   if (!row) return false;
   const RefPtr<ChatSession> session = static_cast<RoomItem&>(*row).session;
   const bool is_pinned = session->is_pinned;

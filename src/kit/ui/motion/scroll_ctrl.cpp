@@ -88,6 +88,7 @@ void UI_ScrollCtrl::ScrollTo(int value, float speed) {
   if (!bar_ || locked_ || speed <= 0) return;
   target_ = value;
   target_speed_ = speed;
+  is_wheels_target_ = false;
   axis_.Stop();
   pressed_ = false;
 }
@@ -99,10 +100,15 @@ void UI_ScrollCtrl::ScrollBy(int distance) {
   const int from = target_speed_ > 0 ? target_ : bar_->value();
   const int to = std::clamp(from + distance, bar_->min(), std::max(bar_->min(), bar_->max()));
   ScrollTo(to, static_cast<float>(std::abs(to - bar_->value())) / kSeconds);
+  is_wheels_target_ = true;
 }
 
 bool UI_ScrollCtrl::IsMoving() const {
   return bar_ && (target_speed_ > 0 || axis_.speed() != 0 || axis_.GetOvershoot() != 0);
+}
+
+bool UI_ScrollCtrl::IsMovedByUser() const {
+  return bar_ && (bar_->IsHeld() || axis_.speed() != 0 || (target_speed_ > 0 && is_wheels_target_));
 }
 
 void UI_ScrollCtrl::Update(float seconds) {

@@ -48,6 +48,8 @@ class UI_ScrollCtrl {
   bool IsPressed() const { return pressed_; }
   // It glides, springs back or goes somewhere by itself.
   bool IsMoving() const;
+  // By a drag, a fling, the wheel or the bar.
+  bool IsMovedByUser() const;
   // The finger has pulled the content so far beyond an end that it wants more of it.
   bool IsPulled() const;
 
@@ -67,6 +69,7 @@ class UI_ScrollCtrl {
   int travelled_ = 0;
   int target_ = 0;
   float target_speed_ = 0;  // 0 when there is no target
+  bool is_wheels_target_ = false;
 };
 
 }  // namespace quorli

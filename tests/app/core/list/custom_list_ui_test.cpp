@@ -111,6 +111,49 @@ TEST_F(SampleListTest, KeysFollowAnItemThatHasMoved) {
   EXPECT_NEAR(bar.value(), bar.max(), 50);
 }
 
+// Somebody else changes the list while the hand is on its way.
+TEST_F(SampleListTest, APressCountsForWhatStoodThereWhenTheHandSetOut) {
+  SampleListUI& list = OpenLessons(20);
+  stage_.Wait(1);
+  const auto press = [&](int row) {
+    for (const auto& lesson : lessons_) lesson->is_new = true;
+    Do("click=" + Row(row));
+    const auto pressed = std::ranges::find(lessons_, false, &Lesson::is_new);
+    return pressed == lessons_.end() ? "" : (*pressed)->title.substr(0, 1);
+  };
+  const auto change = [&](int lesson, float order, const std::string& title) {
+    lessons_[lesson]->order = order;
+    lessons_[lesson]->title = title;
+    list.RefreshItems();
+  };
+  const struct {
+    const char* what;
+    int lesson;
+    float order;
+    std::string title;
+    std::string after;
+  } kChanges[] = {{"one from below goes to the top", 4, 0, "E", "EABCD"},
+                  {"the first one goes further down", 0, 7.5f, "A", "BCDEF"},
+                  {"the second one grows", 1, 2, "B<br>B<br>B<br>B<br>B<br>B<br>B", "ABBBC"}};
+  for (const auto& [what, lesson, order, title, after] : kChanges) {
+    for (int row = 0; row < 5; ++row) {
+      change(lesson, order, title);
+      stage_.Wait(0.2f);
+      EXPECT_EQ(press(row), lessons_[row]->title.substr(0, 1)) << what;
+      stage_.Wait(1);
+      EXPECT_EQ(press(row), after.substr(row, 1)) << what << ", and has been seen";
+      stage_.Wait(1);
+      change(lesson, static_cast<float>(lesson + 1), std::string(1, lessons_[lesson]->title[0]));
+      stage_.Wait(1);
+    }
+  }
+
+  change(4, 0, "E");
+  Do("wheel=-100");
+  stage_.Wait(0.2f);
+  EXPECT_EQ(press(8), "T") << "whoever scrolls looks where it goes";
+}
+
 TEST_F(SampleListTest, ADragScrollsAndTapsNothing) {
   const auto& list = OpenLessons(26);
   const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");

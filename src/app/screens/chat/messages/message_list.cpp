@@ -138,6 +138,7 @@ void MessageList::Clear() {
 }
 
 void MessageList::Refresh() {
+  list_.KeepAim();
   const Anchor anchor = GetAnchor();
   for (MessageItem& row : items()) {
     reusable_.emplace(row.record.get(), &row);
@@ -155,6 +156,7 @@ void MessageList::Refresh() {
 }
 
 void MessageList::Append(const std::function<void()>& add) {
+  list_.KeepAim();
   const Anchor anchor = GetAnchor();
   LayOutInView();
   first_changed_ = list_.items().size();
@@ -303,6 +305,7 @@ void MessageList::Expand(MessageItem& row) {
 }
 
 void MessageList::Resize(const std::function<void()>& resize) {
+  list_.KeepAim();
   const Anchor anchor = GetAnchor();
   resize();
   Place(list_.items().size(), anchor, Motion::kJump);
@@ -375,7 +378,9 @@ void MessageList::LoadPictures() {
     if (row.height != height) first_resized = &row;
     if (is_loading) break;
   }
-  if (first_resized) Place(GetIndex(*first_resized), anchor, Motion::kJump);
+  if (!first_resized) return;
+  list_.KeepAim();
+  Place(GetIndex(*first_resized), anchor, Motion::kJump);
 }
 
 void MessageList::Animate() {

@@ -54,6 +54,8 @@ class MessageList {
   // The newest stored message that can be seen, or null.
   const MessageItem* GetLastInView() const;
   MessageHit HitTest(Point point) const;
+  // See ItemList::FollowAim.
+  std::optional<Point> FollowAim(Point point) const { return list_.FollowAim(point); }
   // See ItemList::EnterByKey.
   bool EnterByKey() { return list_.EnterByKey(); }
   // Where a message was tapped, in the window.

@@ -1,5 +1,7 @@
 #include "app/screens/chat/session/message_menu.h"
 
+#include <optional>
+
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/keep_calls.h"
 #include "app/backend/calls/post_calls.h"
@@ -54,7 +56,9 @@ MessageMenu::MessageMenu(ChatSessionUI& screen)
     : SessionPart(screen), channel_picker_(screen), report_(screen) {
   screen.Handle<Point>(UIEventId::kContextMenuRequested, [this](Point point) {
     const KW_Control* const pressed = screen_.manager().desktop().ControlAt(point.x, point.y);
-    return pressed == screen_.Require("ItemPanel") && Show(screen_.list().HitTest(point), point);
+    if (pressed != screen_.Require("ItemPanel")) return false;
+    const std::optional<Point> meant = screen_.list().FollowAim(point);
+    return meant && Show(screen_.list().HitTest(*meant), *meant);
   });
   screen.EachFrame([this](float) {
     const auto* const menu = FindScreen<ClipboardMenuUI>(screen_.manager());

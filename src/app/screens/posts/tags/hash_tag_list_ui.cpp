@@ -47,7 +47,7 @@ void HashTagListUI::BindControls(ContextObjects& context) {
     return key == KeyCode::kEnter;
   };
   Handle<Point>(UIEventId::kContextMenuRequested, [this](Point point) {
-    const RefPtr<ListItem> item = list().HitTest(point).item;
+    const RefPtr<ListItem> item = list().FindMeant(point).item;
     if (!item || !is_editing_ || edited_) return false;
     StartEdit(static_cast<TagItem&>(*item).tag);
     return true;

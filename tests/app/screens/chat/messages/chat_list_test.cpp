@@ -124,6 +124,32 @@ TEST_F(ChatListTest, FollowsTheConversation) {
   EXPECT_EQ(list_.GetLastInView()->record->id, GetId(61));
 }
 
+TEST_F(ChatListTest, NewsTakeNoPressFromTheMessageThatStoodThere) {
+  std::string pressed;
+  list_.on_tap = [&](const MessageHit& hit) { pressed = hit.item->record->id; };
+  list_.Open(room_);
+  Wait(1);
+  const Rect last = list_.GetPlace(*list_.Find(GetId(59)));
+  const Point place{200, (last.top + last.bottom) / 2};
+  const std::string click = "click=200," + std::to_string(place.y);
+  AddChat(60);
+  list_.Refresh();
+  Wait(0.1f);  // the list is on its way
+  EXPECT_EQ(list_.HitTest(*list_.FollowAim(place)).item->record->id, GetId(59)) << "for its menu";
+  Do(click);
+  EXPECT_EQ(std::exchange(pressed, ""), GetId(59));
+  Wait(1);
+  Do(click);
+  EXPECT_EQ(std::exchange(pressed, ""), GetId(60));
+
+  Wait(1);
+  room_->RemoveChat(GetId(60));
+  list_.Refresh();
+  Wait(0.1f);
+  Do(click);
+  EXPECT_EQ(pressed, "") << "it is gone";
+}
+
 TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
   const std::pair<const char*, std::function<void()>> kBefore[] = {
       {"it was opened with one unread message",

@@ -249,6 +249,7 @@ TEST_F(MessageActionsTest, WhoHasntPaidCopiesNothing) {
 TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   stage_.manager().Create<NoticeUI>().Open(/*activate=*/false);
   const auto pick = [&] {
+    stage_.Wait(0.6f);  // until the user has seen what is new
     OpenMenu(40);
     Choose(kForward);
     ChooseFromSheet("茶會");

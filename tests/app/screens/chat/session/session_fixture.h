@@ -43,10 +43,10 @@ class ChatSessionTest : public ChatTest {
     return std::to_string((bubble.left + bubble.right) / 2) + "," +
            std::to_string((bubble.top + bubble.bottom) / 2);
   }
-  // What another member has said.
+  // What another member has said, until the user has seen it.
   void Relay() {
     chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
-    stage_.Wait(0.5f);
+    stage_.Wait(0.6f);
   }
   bool IsShown(const char* screen) {
     const UI* const found = stage_.manager().FindUI(screen);
