@@ -723,7 +723,14 @@ void RequireContent(Call& call) {
                     text.size() <= kMaxText && IsAddress(image) && IsAddress(content) &&
                     !(text + image + content).empty(),
                 kInvalid);
+  // What opens, and what others forward, is what they have seen: a photo has one address, and a
+  // file no picture.
+  if (call.GetNumber("type") == int(ContentType::kPicture) && image != content) {
+    if (image.empty()) call.SetField("image_url", content);
+    call.SetField("content_url", "");
+  }
   if (call.GetNumber("type") == int(ContentType::kFile)) {
+    call.SetField("image_url", "");
     // No host is shown for a file of this server, so it mustn't be a page.
     Call::Require(
         !IsOnThisServer(call.services, content) || !FindToken(call.services, content).empty(),

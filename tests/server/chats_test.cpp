@@ -544,6 +544,34 @@ TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
   }
 }
 
+// Whoever forwards it may not have opened it.
+TEST_F(Chats, APhotoOpensWhatItShows) {
+  const std::string seen = "http://127.0.0.1/a.png", unseen = "http://127.0.0.1/b.png";
+  const struct {
+    const char* type;
+    std::string image;
+    std::string content;
+    std::string shown;
+    std::string opened;
+  } kCases[] = {
+      {"2", seen, seen, seen, seen},     {"2", seen, unseen, seen, ""},
+      {"2", "", unseen, unseen, ""},     {"5", seen, unseen, "", unseen},
+      {"4", seen, unseen, seen, unseen},
+  };
+  for (const auto& [type, image, content, shown, opened] : kCases) {
+    for (const auto& [call, record] :
+         {std::pair("sendChat", "chat_info"), std::pair("sendPost", "post_info")}) {
+      const DocNode sent = owner.Call(call, {{"session_sn", room},
+                                             {"channel_sn", channel},
+                                             {"type", type},
+                                             {"image_url", image},
+                                             {"content_url", content}});
+      EXPECT_EQ(TextAt(sent, std::string(record) + "/image"), shown) << call << type;
+      EXPECT_EQ(TextAt(sent, std::string(record) + "/content"), opened) << call << type;
+    }
+  }
+}
+
 TEST_F(Chats, ABrokenCharacterSpoilsNobodysList) {
   EXPECT_EQ(StateOf(Send(owner, "half of \xe4\xbd")), 12);
 }
