@@ -3,6 +3,8 @@
 #include "app/backend/records/member_markup.h"
 #include "app/backend/records/post_fields.h"
 #include "kit/base/text_convert.h"
+#include "kit/ui/html/html_attributes.h"
+#include "kit/ui/html/html_token.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
 #include "server/names.h"
@@ -641,6 +643,35 @@ void AddKeep(Call& call) {
       "AND id NOT IN (SELECT root_id FROM keep WHERE uid = asker())");
 }
 
+// Programs share a class by its name, a line of who and when, and a link. Whatever else stands
+// above a link, its class's own name comes right before it. Links to classes that the asker can't
+// see are dropped, and so are those that would make the text too long.
+std::string NameClasses(Call& call, std::string_view markup) {
+  constexpr std::string_view kScheme = "sch:", kLineBreak = "<br>";
+  std::string named;
+  while (!markup.empty()) {
+    const HTMLToken token = TakeHTMLToken(&markup);
+    const std::string_view target =
+        GetTagName(token.tag) == "a" ? GetTagAttribute(token.tag, "href") : "";
+    if (target.starts_with(kScheme)) {
+      call.Set("_class", std::string(target.substr(kScheme.size())));
+      const std::string name =
+          named.size() > kMaxText
+              ? ""
+              : call.FindText("SELECT name FROM my_schedule WHERE id = :_class");
+      if (name.empty()) continue;
+      const std::string title = "<b>" + EscapeHtml(name) + "</b><br>";
+      const size_t found = named.rfind(title);
+      const size_t line = found == named.npos ? named.npos : found + title.size();
+      const size_t line_end = line == named.npos ? 0 : named.find(kLineBreak, line);
+      const bool is_named = line_end == named.npos || line_end + kLineBreak.size() == named.size();
+      if (!is_named) named += title;
+    }
+    named += token.source;
+  }
+  return named;
+}
+
 constexpr CallEntry kCalls[] = {
     {"getPostList", Caller::kAnyone, VisitorOf(kChannel).IfGiven(), GetPosts},
     {"sendPost", Caller::kSigned, ManagerOf(kChannel).Speaking(), SendPost},
@@ -783,6 +814,7 @@ void TakeShownText(Call& call, const std::string& channel) {
     Call::Require(!call.Get("content_url").empty(), kInvalid);
     call.SetField("text", "");
   }
+  if (text.find("sch:") != text.npos) call.SetField("text", NameClasses(call, text));
   // Programs know what their stickers are called.
   const bool is_name = IsPlainLine(text, 20) && text.starts_with('[') && text.ends_with(']');
   if (type == ContentType::kSticker && !is_name) call.SetField("text", "[貼圖]");

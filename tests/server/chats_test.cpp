@@ -544,6 +544,31 @@ TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
   }
 }
 
+TEST_F(Chats, ALinkToAClassFollowsItsName) {
+  const std::string id = TextAt(
+      owner.Call("submitSchedule",
+                 {{"channel_sn", channel}, {"start_time", "2090/1/1"}, {"name", "園藝 & 茶"}}),
+      "schedule/id");
+  const std::string name = "<b>園藝 &amp; 茶</b><br>",
+                    link = "<a href=\"sch:" + id + "\">看課程</a>",
+                    other = "<b>共讀</b><br>沛沛・2090年1月1日<br>";
+  const std::pair<std::string, std::string> kCases[] = {
+      {name + "沛沛・2090年1月1日<br>" + link, name + "沛沛・2090年1月1日<br>" + link},
+      {other + link, other + name + link},
+      {other + name + link, other + name + link},
+      {name + other + link, name + other + name + link},
+      {name + link + other + link, name + link + other + name + link},
+      {other + "<a href=sch:0>看課程</a>", other + "看課程</a>"},
+  };
+  for (const auto& [sent, shown] : kCases) {
+    EXPECT_EQ(TextAt(Send(guest, sent), "chat_info/text"), shown);
+  }
+  server.Query("UPDATE schedule SET name = 'x" + std::string(100, '&') + "'");
+  std::string links;
+  for (int i = 0; i < 900; ++i) links += "<a href=sch:" + id + "><br><br>";
+  EXPECT_LT(TextAt(Send(guest, links), "chat_info/text").size(), 100'000);
+}
+
 // Whoever forwards it may not have opened it.
 TEST_F(Chats, APhotoOpensWhatItShows) {
   const std::string seen = "http://127.0.0.1/a.png", unseen = "http://127.0.0.1/b.png";
