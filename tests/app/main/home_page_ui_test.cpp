@@ -1,5 +1,7 @@
 #include "app/screens/home/home_page_ui.h"
 
+#include <utility>
+
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/outbox.h"
@@ -117,11 +119,14 @@ TEST_F(HomePageTest, TheMenuClosesAndOpensAScreenFromTheSelectedPage) {
   const std::string page = MainFrameUI::GetSelectedPage().name();
   auto& menu = stage_.manager().Create<MainMenuUI>([this] { return MakeEntries(); });
   menu.Open(/*activate=*/false);
-  menu.ShowModal();
-  stage_.Wait(0.5f);
-  Do("click=100,110");
-  EXPECT_FALSE(menu.IsVisible());
-  EXPECT_THAT(opened_, ElementsAre(std::pair(page, Text::SearchChannels)));
+  for (const std::string action : {"click=100,110", "key=tab"}) {
+    menu.ShowModal();
+    stage_.Wait(0.5f);
+    Do(action);
+    if (action == "key=tab") Do("key=enter");
+    EXPECT_FALSE(menu.IsVisible());
+    EXPECT_THAT(std::exchange(opened_, {}), ElementsAre(std::pair(page, Text::SearchChannels)));
+  }
 }
 
 TEST_F(HomePageTest, TheNextUserDoesntComeInWithTheFormerOnesAccount) {

@@ -151,13 +151,17 @@ void FocusWalk::Go(bool back, bool to_fields) {
   }
   if (next == stops.end() && !desktop.focus() && !back) next = std::ranges::find_if(stops, IsField);
   if (next == stops.end()) next = stops.begin();
-  (*next)->SetFocus();
+  KW_Control& stop = **next;
+  stop.SetFocus();
   shows_focus_ = true;
+  // A menu of options alone begins with the first one.
+  const bool is_menu = stops.size() == 1 && stop.get_chosen_point && stop.on_key_down;
+  if (is_menu && !stop.get_chosen_point()) stop.on_key_down(KeyCode::kHome);
   // What a form was filled with is written on at its end.
-  auto* const field = dynamic_cast<KW_EditBase*>(*next);
+  auto* const field = dynamic_cast<KW_EditBase*>(&stop);
   if (field && field->caret() == 0) field->SetCaret(field->text().size());
-  auto* const page = dynamic_cast<CustomUI*>(manager_.FindUIByControl(*next));
-  if (page && IsBeyondPage(**next, *page)) page->KeepFocusVisible(/*force=*/true);
+  auto* const page = dynamic_cast<CustomUI*>(manager_.FindUIByControl(&stop));
+  if (page && IsBeyondPage(stop, *page)) page->KeepFocusVisible(/*force=*/true);
 }
 
 void FocusWalk::EnterList() {
