@@ -6,6 +6,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/graphics/render_device.h"
+#include "kit/ui/controls/button.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/panel.h"
 
@@ -17,6 +18,7 @@ constexpr int kCursorSize = 32;
 // A pressed control is dragged once the pointer is farther away than this on an axis.
 constexpr int kDragSlop = 2;
 constexpr int64_t kTripleClickMilliseconds = 600;
+constexpr int64_t kSlowDoubleClickMilliseconds = 1000;
 
 constexpr Color kHintFrameColor{0, 0, 0, 0.8f};
 
@@ -31,6 +33,11 @@ std::unique_ptr<KW_BitPanel> MakeOwnPanel(Size size) {
 }
 
 bool IsClickKey(KeyCode key) { return key == KeyCode::kEnter || key == KeyCode::kSpace; }
+
+std::string GetButtonCaption(const KW_Control* control) {
+  const auto* const button = dynamic_cast<const KW_Button*>(control);
+  return button ? button->caption() : "";
+}
 
 bool CanBeHit(KW_Control& control, Point point) {
   return control.visible() && control.pickable() && control.HitTest(point.x, point.y);
@@ -234,9 +241,20 @@ bool KW_Desktop::MoveAim(Aim& aim, KW_Control* control, std::optional<Point> poi
         control->identify(point->x - control->left(), point->y - control->top());
     if (part) target = part;
   }
-  if (is_hasty && (!aim.control || target != aim.target)) return false;
-  aim = {control, target};
+  Aim next{control, target, GetButtonCaption(control)};
+  if (is_hasty && (!aim.control || next.target != aim.target || next.caption != aim.caption)) {
+    return false;
+  }
+  aim = std::move(next);
   return true;
+}
+
+bool KW_Desktop::HasButtonChanged(Point point) const {
+  const auto* const button = dynamic_cast<const KW_Button*>(aim_.control);
+  if (!button || !button->bounds().Contains(point)) return false;
+  const KW_Control* const there = ControlAt(point.x, point.y);
+  return there && there->project() == button->project() &&
+         (!button->visible() || button->caption() != aim_.caption);
 }
 
 void KW_Desktop::ExpectSurprise() {
@@ -254,7 +272,9 @@ bool KW_Desktop::IsSurprise() {
 bool KW_Desktop::TakeAim(int x, int y, int clicks) {
   if (IsSurprise()) return false;
   const int64_t now = ClockMilliseconds();
-  const bool is_hasty = clicks > 1 && now - aim_time_ < kTripleClickMilliseconds;
+  const int64_t since = now - aim_time_;
+  const bool is_hasty = (clicks > 1 && since < kTripleClickMilliseconds) ||
+                        (since < kSlowDoubleClickMilliseconds && HasButtonChanged({x, y}));
   if (!MoveAim(aim_, ControlAt(x, y), Point{x, y}, is_hasty)) return false;
   aim_time_ = now;
   return true;

@@ -36,7 +36,8 @@ class KW_Desktop {
   void MouseUp(MouseButton button, int x, int y);
   // Call this before a press, with the number of quick clicks that it belongs to. Returns false for
   // a later one of them when it would hit what the first wasn't aimed at, since that has appeared
-  // meanwhile. Whoever goes on clicking has seen it.
+  // meanwhile. Whoever goes on clicking has seen it. A button that has just become another one
+  // isn't pressed by a slow double click either.
   bool TakeAim(int x, int y, int clicks);
   // When the last press was taken, in ClockMilliseconds.
   int64_t aim_time() const { return aim_time_; }
@@ -157,6 +158,7 @@ class KW_Desktop {
   struct Aim {
     KW_Control* control = nullptr;
     const void* target = nullptr;  // that control, or what it draws there; only compared
+    std::string caption = {};      // of a button
   };
 
   // A control that is being deleted leaves with its children, without a word to them.
@@ -166,6 +168,9 @@ class KW_Desktop {
   void InsertControl(KW_Control& control);
 
   bool IsSurprise();
+  // Whether the button that was pressed at that point says something else now, or has made room for
+  // another one of its screen.
+  bool HasButtonChanged(Point point) const;
   // Returns false, and leaves the aim, when a hasty press would hit something else.
   static bool MoveAim(Aim& aim, KW_Control* control, std::optional<Point> point, bool is_hasty);
   bool CanHaveFocus(const KW_Control& control) const;

@@ -76,6 +76,7 @@ TEST_F(JourneyTest, AQuizIsWrittenAndAnsweredAcrossARestart) {
     mei.Click("PlusButton");
     mei.Click("發測驗");
     mei.Click("OptionButton4");
+    mei.Do("wait=1");  // another button stands there now
     mei.Click("OptionButton10");
     mei.WriteInto("QuizEdit", "茶 & \"水\" <小考>");
     mei.Click("AnsLabel");

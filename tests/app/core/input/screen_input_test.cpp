@@ -233,6 +233,49 @@ TEST_F(StageFixture, QuickClicksCountOnlyWhereTheFirstDid) {
   EXPECT_EQ(yes, 2) << "by now the user has seen it";
 }
 
+// A slow double click is two clicks for the system.
+TEST_F(StageFixture, AButtonThatHasJustBecomeAnotherIsntPressed) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  auto& button = *form.project().Find<KW_BitButton>("SaveButton");
+  auto& other = *form.project().Find<KW_BitButton>("CancelButton");
+  other.SetBounds(button.bounds());
+  const std::string caption = button.caption();
+  int clicks = 0, other_clicks = 0;
+  other.on_click = [&] { ++other_clicks; };
+  const auto click_slowly_twice = [&] {
+    Do("click=SaveButton");
+    stage_.Wait(0.6f);
+    Do(button.visible() ? "click=SaveButton" : "click=CancelButton");
+  };
+  other.Hide();
+  button.on_click = [&] { ++clicks; };
+  click_slowly_twice();
+  EXPECT_EQ(clicks, 2);
+
+  button.on_click = [&] {
+    ++clicks;
+    button.SetCaption("?");
+  };
+  button.SetCaption(caption);
+  stage_.Wait(1);
+  click_slowly_twice();
+  EXPECT_EQ(clicks, 3) << "it says something else";
+  stage_.Wait(0.5f);
+  Do("click=SaveButton");
+  EXPECT_EQ(clicks, 4) << "by now the user has read it";
+
+  button.on_click = [&] {
+    button.Hide();
+    other.Show();
+  };
+  stage_.Wait(1);
+  click_slowly_twice();
+  EXPECT_EQ(other_clicks, 0) << "it has taken the place of the pressed one";
+  stage_.Wait(0.5f);
+  Do("click=CancelButton");
+  EXPECT_EQ(other_clicks, 1);
+}
+
 // The same for keys that are held or pressed twice.
 TEST_F(StageFixture, AHastyKeyAnswersNothingThatHasJustAppeared) {
   auto& form = Open<TestPage>("gallery_form.xml");

@@ -340,6 +340,7 @@ TEST_F(ChatRoomsTest, AFrameHasThoseOfOneChannel) {
   Do("wait=1");
   EXPECT_FALSE(frame.project().Find("PageButton3")->visible());
   Do("click=PageButton2");
+  Do("wait=1");
 
   channel.creator = store_.GetUid();
   frame.SetChannel(RefPtr(&channel));

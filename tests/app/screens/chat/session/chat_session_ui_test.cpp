@@ -326,7 +326,9 @@ TEST_F(ChatSessionTest, SendsVoices) {
     recorder.length = length;
     Do("click=MicButton");
     Do("click=RecordButton");
-    EXPECT_TRUE(recorder.IsRecording());
+    Do("click=RecordButton");
+    EXPECT_TRUE(recorder.IsRecording()) << "a double click sends nothing";
+    stage_.Wait(1);
     Do("click=RecordButton");
     EXPECT_FALSE(recorder.IsRecording());
     EXPECT_THAT(GetOutgoing(), SizeIs(length > 500 ? 1 : 0));
