@@ -187,16 +187,13 @@ bool Composer::OnTap(const MessageHit& hit) {
 bool Composer::OnLink(MessageItem& item, const std::string& link) {
   if (!link.starts_with('@')) return false;
   const std::string uid = link.substr(1);
-  // Whoever wrote it may have called the person something else.
-  const std::string known = uid == kEverybody
-                                ? GetText(Text::MentionEverybody)
-                                : GetGameCenter()->GetUserLite(uid, item.record.channel_id())->name;
-  const std::string name = known.empty() ? item.document.GetLinkText(link) : "@" + known;
+  // Whoever wrote it may have called the person something else, and put more into the answer.
+  const std::string name = uid == kEverybody
+                               ? GetText(Text::MentionEverybody)
+                               : GetGameCenter()->GetUserLite(uid, item.record.channel_id())->name;
   const bool may_mention =
       uid == kEverybody ? screen_.IsManagerSignedIn() : uid != GetGameCenter()->GetUid();
-  if (may_mention && input_->IsVisible() && name.starts_with('@')) {
-    input_->InsertMention({uid, name.substr(1)});
-  }
+  if (may_mention && input_->IsVisible() && !name.empty()) input_->InsertMention({uid, name});
   return true;
 }
 

@@ -482,14 +482,14 @@ TEST_F(ChatSessionTest, FetchesAMessageToShowIt) {
   EXPECT_EQ(get_notice(), GetText(Text::MessageIsGone));
 }
 
-// The name may be too long for one line.
+// What the link says may be anything, and may be too long for one line.
 TEST_F(ChatSessionTest, ATapOnAMentionMentionsTheSamePerson) {
   std::string name;
   for (int i = 0; i < 50; ++i) name += "林";
   AddChat(41, "<a href=\"@5\">@" + name + "</a>");
   Relay();
   Do("click=" + GetMiddleOf(41));
-  EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@" + name));
+  EXPECT_EQ(GetEdit().text(), "") << "nobody knows who that is";
   store_.GetUserLite("5", channel_->id)->name = "小梅";
   Do("click=" + GetMiddleOf(41));
   EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@小梅"));
