@@ -644,11 +644,14 @@ TEST_F(Chats, WhatWasAnsweredLeavesItsPlace) {
     return left;
   };
   EXPECT_EQ(remove(typo), "");
+  const std::string seen = TextAt(Send(owner, "誰要喝茶？"), "chat_info/id");
+  guest.Call("setLastReadChat", {{"session_sn", room}, {"chat_sn", seen}});
+  EXPECT_EQ(remove(seen), gone) << "the guest may be answering it";
   Send(guest, "對，要！");
   EXPECT_EQ(remove(part), gone);
-  EXPECT_THAT(TextsOfPage({}), ElementsAre("你欠我一萬元對嗎？", gone, "", "對，要！"));
+  EXPECT_THAT(TextsOfPage({}), ElementsAre("你欠我一萬元對嗎？", gone, "", gone, "對，要！"));
   EXPECT_EQ(remove(root), gone);
-  EXPECT_THAT(TextsOfPage({}), ElementsAre(gone, "", "", "對，要！")) << "once for all of it";
+  EXPECT_THAT(TextsOfPage({}), ElementsAre(gone, "", "", gone, "對，要！")) << "once for all of it";
 }
 
 TEST_F(Chats, AManagersMentionOfAllNotifiesTheRoom) {

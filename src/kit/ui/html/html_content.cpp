@@ -74,6 +74,14 @@ std::vector<std::string> HTMLContent::GetTextLines() const {
   return lines;
 }
 
+std::string HTMLContent::GetLinkText(std::string_view link) const {
+  for (const HTMLStep& step : steps_) {
+    const HTMLRun* const run = std::get_if<HTMLRun>(&step);
+    if (run && run->type == HTMLRun::Type::kText && run->link == link) return run->text;
+  }
+  return "";
+}
+
 void HTMLContent::AddText(std::string_view text) {
   if (text.empty()) return;
   bool is_taken = false;

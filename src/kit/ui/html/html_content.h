@@ -55,6 +55,7 @@ class HTMLContent {
   const std::vector<HTMLStep>& steps() const { return steps_; }
   // The characters alone, a text for each line that the markup ends.
   std::vector<std::string> GetTextLines() const;
+  std::string GetLinkText(std::string_view link) const;
   const KW_Font& font() const { return font_; }
 
   HTMLBody body;

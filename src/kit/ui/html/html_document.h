@@ -43,6 +43,9 @@ class HTMLDocument {
   // The whole text without its markup, whatever was cut off.
   std::vector<std::string> GetTextLines() const { return content_.GetTextLines(); }
 
+  // What stands on a link, also when lines break it. Empty when there is no such link.
+  std::string GetLinkText(std::string_view link) const { return content_.GetLinkText(link); }
+
   const HTMLBody& body() const { return content_.body; }
   const KW_Font& font() const { return content_.font(); }
 

@@ -7,6 +7,7 @@
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/photo/edit_photo_ui.h"
+#include "kit/base/text_convert.h"
 #include "kit/ui/controls/label.h"
 #include "texts/chat.h"
 #include "texts/classes.h"
@@ -187,10 +188,16 @@ bool Composer::OnTap(const MessageHit& hit) {
 bool Composer::OnLink(MessageItem& item, const std::string& link) {
   if (!link.starts_with('@')) return false;
   const std::string uid = link.substr(1);
-  // Whoever wrote it may have called the person something else, and put more into the answer.
-  const std::string name = uid == kEverybody
-                               ? GetText(Text::MentionEverybody)
-                               : GetGameCenter()->GetUserLite(uid, item.record.channel_id())->name;
+  // Whoever wrote it may have called the person something else. Of somebody who isn't known here
+  // yet, the answer takes no more than can be seen in it.
+  constexpr size_t kLongestName = 20;
+  std::string name = uid == kEverybody
+                         ? GetText(Text::MentionEverybody)
+                         : GetGameCenter()->GetUserLite(uid, item.record.channel_id())->name;
+  if (name.empty()) {
+    name = WideToLocal(LocalToWide(item.document.GetLinkText(link)).substr(0, kLongestName + 1));
+    name.erase(0, name.starts_with('@') ? 1 : name.size());
+  }
   const bool may_mention =
       uid == kEverybody ? screen_.IsManagerSignedIn() : uid != GetGameCenter()->GetUid();
   if (may_mention && input_->IsVisible() && !name.empty()) input_->InsertMention({uid, name});

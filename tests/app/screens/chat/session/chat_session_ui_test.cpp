@@ -489,7 +489,8 @@ TEST_F(ChatSessionTest, ATapOnAMentionMentionsTheSamePerson) {
   AddChat(41, "<a href=\"@5\">@" + name + "</a>");
   Relay();
   Do("click=" + GetMiddleOf(41));
-  EXPECT_EQ(GetEdit().text(), "") << "nobody knows who that is";
+  EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@" + name.substr(0, 3 * 20)));
+  EXPECT_THAT(GetEdit().text(), testing::Not(testing::HasSubstr(name.substr(0, 3 * 21))));
   store_.GetUserLite("5", channel_->id)->name = "小梅";
   Do("click=" + GetMiddleOf(41));
   EXPECT_THAT(GetEdit().text(), testing::HasSubstr("@小梅"));
