@@ -532,6 +532,10 @@ void AddOptions(Call& call) {
 
 // What people have answered stays: the question and its options, and that one may choose several
 // once somebody has.
+std::string MarkupVote(const std::string& id, const std::string& name) {
+  return "<a href=vote:" + id + ">" + EscapeHtml(name) + "</a>";
+}
+
 void SubmitVote(Call& call) {
   call.GetRequired("name", 1000);
   Call::Require(
@@ -572,7 +576,14 @@ void SubmitVote(Call& call) {
       "ON o.id = option_id WHERE event_id = :event_sn GROUP BY uid HAVING count(*) > 1), "
       "notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
-  if (has_other_name) TellOfVote(call);
+  if (has_other_name) {
+    // Not everybody in a class's room may ask for the vote.
+    call.Set("_shown", MarkupVote(call.Get("event_sn"), call.Get("name")));
+    call.Change(
+        "UPDATE chat SET text = :_shown "
+        "WHERE NOT hidden AND id IN (SELECT id FROM vote_chat WHERE vote_id = :event_sn)");
+    TellOfVote(call);
+  }
   if (!has_other_name && find_rules() == rules) return;
   NotifyOfChange(call,
                  call.FindTexts("SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "
@@ -827,8 +838,8 @@ void TakeShownText(Call& call, const std::string& channel) {
   const std::string name = call.FindText(
       "SELECT name FROM vote_event WHERE id = :_vote AND channel_id = :_channel "
       "AND creator = asker()");
-  call.SetField("text", name.empty() ? EscapeHtml(ToPlainText(text, text.size()))
-                                     : "<a href=vote:" + vote + ">" + EscapeHtml(name) + "</a>");
+  call.SetField("text",
+                name.empty() ? EscapeHtml(ToPlainText(text, text.size())) : MarkupVote(vote, name));
 }
 
 const ServerArea& Posts() {
