@@ -432,6 +432,21 @@ void TellOwnerOfChanges(Call& call) {
   }
 }
 
+// People stand by the name of what they are in, and pay for what it says of itself.
+void TellMembersOfOtherWords(Call& call) {
+  const std::string describe = "SELECT name || iif(text = '', '', '，' || text) FROM ";
+  NotifyOfOtherWords(
+      call,
+      call.FindTexts("SELECT uid FROM member JOIN channel c ON c.id = channel_id "
+                     "WHERE c.id = :channel_sn AND grant_status = 1 AND uid <> creator "
+                     "AND c.name <> :name UNION "
+                     "SELECT uid FROM active_subscription JOIN channel c ON c.id = channel_id "
+                     "WHERE c.id = :channel_sn AND (c.name, c.text) <> (:name, :text)"),
+      {.type = NoticeType::kChange, .text = "改了社群的名字或介紹", .subject = "name"},
+      call.FindText(describe + "channel WHERE id = :channel_sn"),
+      call.FindText(describe + "(SELECT :name AS name, :text AS text)"));
+}
+
 void SubmitChannel(Call& call) {
   const bool is_new = call.Get("channel_sn").empty();
   call.GetRequired("name");
@@ -465,6 +480,7 @@ void SubmitChannel(Call& call) {
     OpenRoom(call.database, {.channel = call.Get("channel_sn"), .type = RoomType::kChannel});
   }
   TellOwnerOfChanges(call);
+  TellMembersOfOtherWords(call);
   // A password that the form leaves empty stays as it is.
   call.Change(
       "UPDATE channel SET name = :name, text = :text, image = :image_url, is_public = @is_public, "

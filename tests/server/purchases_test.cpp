@@ -626,6 +626,40 @@ TEST_F(Purchases, SubscribersHearOfAnotherPriceAndPayNoMoreThanOthers) {
       << "nobody else could end it";
 }
 
+TEST_F(Purchases, MembersHearOfAnotherNameAndSubscribersOfAnotherIntroduction) {
+  const auto rewrite = [&](const char* name, const char* text) {
+    EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", paid},
+                                                   {"name", name},
+                                                   {"text", text},
+                                                   {"is_public", "1"},
+                                                   {"price", "199"}})),
+              1);
+  };
+  const auto read_notice = [](const TestClient& client) {
+    const std::string text = TextAt(client.Call("getNotificationList"), "list/text");
+    client.Call("setNotificationStatus", {{"status", "2"}});
+    return text;
+  };
+  rewrite("每週瑜伽", "每週兩堂課");
+  for (const TestClient* client : {&guest, &stranger}) {
+    Press(server, TextAt(client->Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
+    EXPECT_EQ(StateOf(client->Call("joinChannel", {{"channel_sn", paid}})), 1);
+  }
+  server.Query("DELETE FROM subscription WHERE uid = '" + stranger.uid + "'");
+  for (const TestClient* client : {&owner, &guest, &stranger}) read_notice(*client);
+
+  rewrite("每週瑜伽", "每週兩堂課");
+  EXPECT_EQ(read_notice(guest), "") << "nothing has changed";
+  rewrite("每週瑜伽", "偶爾寫寫");
+  EXPECT_EQ(read_notice(guest), "「owner」改了社群的名字或介紹：每週瑜伽，每週兩堂課");
+  EXPECT_EQ(read_notice(stranger), "") << "who doesn't pay";
+  rewrite("小美的日記", "偶爾寫寫");
+  for (const TestClient* client : {&guest, &stranger}) {
+    EXPECT_EQ(read_notice(*client), "「owner」改了社群的名字或介紹：每週瑜伽，偶爾寫寫");
+  }
+  EXPECT_EQ(read_notice(owner), "");
+}
+
 TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   const auto sell = [&](const char* call, const TestClient& buyer) {
     const Fields wanted = Plan(Create({{"price", "199"}, {"pay_type", "2"}}), "500");
