@@ -151,11 +151,22 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
       "DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification WHERE uid = :uid "
       "AND channel_id = :channel ORDER BY status = 0 DESC, id DESC LIMIT -1 OFFSET @max)",
       values);
-  for (const std::string kind : {"passing_notification", "reply_notification"}) {
-    call.database.Change("DELETE FROM notification WHERE id IN (SELECT id FROM " + kind +
-                             " WHERE uid = :uid AND channel_id = :channel AND sender_id = :sender "
-                             "AND status IN (0, 3) ORDER BY id DESC LIMIT -1 OFFSET @max_unread)",
-                         values);
+  const std::string of_sender =
+      " WHERE uid = :uid AND channel_id = :channel AND sender_id = :sender AND status IN (0, 3)";
+  call.database.Change("DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification" +
+                           of_sender + " ORDER BY id DESC LIMIT -1 OFFSET @max_unread)",
+                       values);
+  // Of changed replies the first ones stay and say that there may be more: else their author could
+  // push out the one that matters.
+  if (call.database.Change(
+          "DELETE FROM notification WHERE id IN (SELECT id FROM reply_notification" + of_sender +
+              " ORDER BY id LIMIT -1 OFFSET @max_unread)",
+          values)) {
+    call.database.Change(
+        "UPDATE notification SET text = replace(text, '回覆：', '回覆（可能不只一處）：') "
+        "WHERE id IN (SELECT id FROM reply_notification" +
+            of_sender + ")",
+        values);
   }
   if (was_announced) return;
   call.after_commit.push_back(

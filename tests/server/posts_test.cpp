@@ -247,12 +247,17 @@ TEST_F(Posts, WhoSaysYesToAChangeHearsOfTheNextOneAnew) {
                           "「guest」改寫了你回應過的話題：明天去爬山"));
 
   std::vector<std::string> replies;
-  for (int i = 0; i < 25; ++i) replies.push_back(send(guest, "哈", {{"root_sn", topic}}));
+  for (int i = 0; i < 25; ++i) {
+    replies.push_back(send(guest, i == 0 ? "我請客" : "哈", {{"root_sn", topic}}));
+  }
   agree();
   stranger.Call("setNotificationStatus", {{"status", "2"}});
   for (const std::string& other : replies) send(guest, "嘿", {{"topic_sn", other}});
-  EXPECT_EQ(TextsOf(stranger.Call("getNotificationList"), "list", "text").size(), 20u)
-      << "they leave room for what others have to say";
+  const std::vector<std::string> told =
+      TextsOf(stranger.Call("getNotificationList"), "list", "text");
+  EXPECT_EQ(told.size(), 20u) << "they leave room for what others have to say";
+  EXPECT_EQ(told.back(), "「guest」改寫了你回應過的回覆（可能不只一處）：我請客")
+      << "none pushes out the one that matters";
 }
 
 TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
