@@ -243,6 +243,11 @@ void RequireOwnerIfPaid(Call& call, const std::string& change, int refusal = kNo
       refusal);
 }
 
+std::vector<std::string> FindBuyers(Call& call) {
+  return call.FindTexts(
+      "SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND is_paid");
+}
+
 void SubmitSchedule(Call& call) {
   call.GetRequired("name");
   Call::Require(
@@ -309,14 +314,12 @@ void SubmitSchedule(Call& call) {
   const std::string now = describe(
       "(SELECT :name AS name, :speaker AS speaker, @est_hours AS est_hours, :text AS text)");
   if (was != now) {
-    NotifyOfOtherWords(
-        call,
-        call.FindTexts("SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND is_paid"),
-        {.type = NoticeType::kClassChange,
-         .text = "改了你買的課程",
-         .content = call.Get("schedule_sn"),
-         .subject = "name " + call.Get("schedule_sn")},
-        was, now);
+    NotifyOfOtherWords(call, FindBuyers(call),
+                       {.type = NoticeType::kClassChange,
+                        .text = "改了你買的課程",
+                        .content = call.Get("schedule_sn"),
+                        .subject = "name " + call.Get("schedule_sn")},
+                       was, now);
   }
   const bool has_moved =
       !is_new && call.Has(
@@ -537,6 +540,20 @@ void TellAuthors(Call& call, const std::string& change, const std::string& which
                   .subject = "materials of " + call.Get("schedule_sn")});
 }
 
+// Whoever has paid for a class has paid for its materials, too: only the owner takes away those of
+// others, and buyers hear of it.
+void TakeAwayMaterial(Call& call, const std::string& change) {
+  RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
+  UseChannelOfClass(call);
+  const std::string text = call.FindText("SELECT text FROM material WHERE id = :material_sn");
+  NotifyOfOtherWords(call, FindBuyers(call),
+                     {.type = NoticeType::kClassChange,
+                      .text = change + "你買的課程的教材",
+                      .content = call.Get("schedule_sn"),
+                      .subject = "sold materials of " + call.Get("schedule_sn")},
+                     text, text);
+}
+
 void SendMaterial(Call& call) {
   RequireContent(call);
   Call::Require(
@@ -548,13 +565,11 @@ void SendMaterial(Call& call) {
     call.Change(
         "INSERT INTO material (id, schedule_id, root_id, sender, create_time, sending_key) "
         "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch(), :_call_key)");
+  } else if (call.Has("SELECT 1 FROM material WHERE id = :material_sn AND "
+                      "(type, text, image, content) <> (@type, :text, :image_url, :content_url)")) {
+    // Other words take the old ones away. Whoever teaches puts all of them in order.
+    TakeAwayMaterial(call, "改了");
   }
-  // Other words would take the old ones away. Whoever teaches puts all of them in order.
-  RequireOwnerIfPaid(
-      call,
-      "EXISTS (SELECT 1 FROM material WHERE id = :material_sn "
-      "AND sender <> asker() "
-      "AND (type, text, image, content) <> (@type, :text, :image_url, :content_url))");
   Call::Require(
       call.Change("UPDATE material SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url, size = @content_size, duration = @duration, seq = $seq "
@@ -569,7 +584,7 @@ void SendMaterial(Call& call) {
 void RemoveMaterial(Call& call) {
   call.SetField("schedule_sn",
                 call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
-  RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
+  TakeAwayMaterial(call, "刪了");
   TellAuthors(call, "刪了你的教材：", ":material_sn IN (id, root_id)");
   call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
   AnswerMaterialCount(call);

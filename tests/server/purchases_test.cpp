@@ -420,10 +420,16 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   const Fields emptied{lesson.back(), {"material_sn", notes}, {"text", "."}};
   EXPECT_EQ(StateOf(guest.Call("sendMaterial", emptied)), 10);
   const Fields moved_up{lesson.back(), {"material_sn", notes}, {"text", "講義"}, {"seq", "9"}};
+  stranger.Call("setNotificationStatus", {{"status", "2"}});
   EXPECT_EQ(StateOf(guest.Call("sendMaterial", moved_up)), 1);
+  EXPECT_EQ(last_notice(stranger), "") << "the buyer still has them";
+  EXPECT_EQ(StateOf(owner.Call("sendMaterial", emptied)), 1);
+  EXPECT_EQ(last_notice(stranger), "「owner」改了你買的課程的教材：講義");
   EXPECT_EQ(remove(guest, send(guest)), 1);
-  EXPECT_EQ(remove(owner, send(guest)), 1);
+  EXPECT_EQ(last_notice(stranger), "「guest」刪了你買的課程的教材：講義");
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(remove(owner, send(guest)), 1);
   EXPECT_EQ(last_notice(guest), "「owner」刪了你的教材：講義");
+  EXPECT_EQ(last_notice(stranger), "「owner」刪了你買的課程的教材（可能不只一處）：講義");
 }
 
 TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
