@@ -282,14 +282,19 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
       "UNION ALL SELECT text FROM topic WHERE id = :_subject");
   notice.type = NoticeType::kChange;
   notice.text = kRewritten + what;
-  NotifyOfOtherWords(
-      call,
-      call.FindTexts("SELECT st.uid FROM (" + old +
-                     ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
-                     "SELECT uid FROM liking WHERE target_id = :_subject UNION "
-                     "SELECT uid FROM topic_answer WHERE topic_id = :_subject) "
-                     "WHERE st.is_in AND (st.may_read OR NOT locked) AND st.uid <> author"),
-      notice, text, call.Get("text"));
+  // Of a locked post, whoever doesn't pay reads no more here than there.
+  for (const bool may_read : {true, false}) {
+    call.Set("_may_read", may_read ? "1" : "0");
+    const std::string was = may_read ? text : MakeTeaser(text);
+    NotifyOfOtherWords(
+        call,
+        call.FindTexts("SELECT st.uid FROM (" + old +
+                       ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
+                       "SELECT uid FROM liking WHERE target_id = :_subject UNION "
+                       "SELECT uid FROM topic_answer WHERE topic_id = :_subject) WHERE st.is_in "
+                       "AND (st.may_read OR NOT locked) = @_may_read AND st.uid <> author"),
+        notice, was, may_read ? call.Get("text") : was);
+  }
 }
 
 // A post is liked, and locked, with all its parts. Returns which one it is.
@@ -483,7 +488,7 @@ void SendTopic(Call& call) {
     Call::Require(call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND edition > 0"), kNotFound);
     const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
     StartEdition(call,
-                 "SELECT *, :tag_sn AS tag_id, sender AS author, 1 AS locked FROM topic "
+                 "SELECT *, :tag_sn AS tag_id, sender AS author, 0 AS locked FROM topic "
                  "WHERE id = :topic_sn",
                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   }

@@ -200,7 +200,11 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   const auto change = [&](const char* text) {
     guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", topic}, {"text", text}});
   };
+  // Whoever has answered as a subscriber stays a member.
+  server.Query("UPDATE member SET bypass_pay = 1 WHERE uid = '" + guest.uid +
+               "'; UPDATE channel SET price = 300 WHERE id = '" + channel + "'");
   change("誰要來呢？");
+  server.Query("UPDATE channel SET price = 0 WHERE id = '" + channel + "'");
   Send(owner, "公告");
   // They look at the topic and answer it again, not at the notice.
   stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}});
@@ -331,7 +335,8 @@ TEST_F(Posts, WhoLikesAPostHearsWhatBecomesOfItsParts) {
   owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "199"}});
   read_notice();
   Send(owner, "一萬元", {{"root_sn", post}});
-  EXPECT_EQ(read_notice(), "") << "only those who have paid may read it";
+  EXPECT_EQ(read_notice(), "「owner」改寫了你回應過的貼文：這張……")
+      << "only those who have paid may read all of it";
 }
 
 TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
