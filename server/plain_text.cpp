@@ -57,7 +57,7 @@ std::string CloseGaps(std::string_view text) {
   return WideToLocal(closed);
 }
 
-std::string QuoteChanged(std::string_view was, std::string_view now, size_t max_size) {
+ChangedWords QuoteChanged(std::string_view was, std::string_view now, size_t max_size) {
   const std::string old = ToPlainText(was, was.size()), other = ToPlainText(now, now.size());
   size_t start = 0;
   if (old.size() > max_size && old != other) {
@@ -67,7 +67,8 @@ std::string QuoteChanged(std::string_view was, std::string_view now, size_t max_
         FindCharacter(old, std::min(same - std::min(same, max_size / 2), old.size() - max_size));
   }
   const size_t end = FindCharacter(old, std::min(start + max_size, old.size()));
-  return (start > 0 ? "…" : "") + old.substr(start, end - start);
+  return {(start > 0 ? "…" : "") + old.substr(start, end - start),
+          !other.substr(start).ends_with(old.substr(end))};
 }
 
 std::string MakeTeaser(std::string_view text) {

@@ -185,7 +185,8 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
                         const std::string& was, const std::string& now) {
   call.Set("_subject", change.subject);
   call.Set("_told", change.text);
-  call.Set("_words", QuoteChanged(was, now, 120));
+  const ChangedWords words = QuoteChanged(was, now, 120);
+  call.Set("_words", (words.has_more ? "（可能不只一處）：" : "：") + words.quote);
   for (const std::string& uid : people) {
     call.Set("_uid", uid);
     const std::string unread =
@@ -196,7 +197,7 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
         "'（可能不只一處）：')" +
         unread);
     change.text = call.FindText("SELECT text FROM notification" + unread +
-                                " UNION ALL SELECT :_told || '：' || :_words");
+                                " UNION ALL SELECT :_told || :_words");
     NotifyOfChange(call, {uid}, change);
   }
 }

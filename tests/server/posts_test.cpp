@@ -221,7 +221,12 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   change((start + "費用一百元").c_str());
   read_notices(stranger);
   change((start + "費用一萬元").c_str());
-  EXPECT_THAT(read_notices(stranger), ElementsAre(testing::EndsWith("水水費用一百元")));
+  EXPECT_THAT(read_notices(stranger),
+              ElementsAre(testing::EndsWith("話題：…" + start.substr(45) + "費用一百元")));
+  change(("好。" + start + "費用一百元").c_str());
+  read_notices(stranger);
+  change(("好！" + start + "費用一萬元").c_str());
+  EXPECT_THAT(read_notices(stranger), ElementsAre(testing::HasSubstr("（可能不只一處）：好。水")));
 }
 
 TEST_F(Posts, WhoSaysYesToAChangeHearsOfTheNextOneAnew) {
