@@ -72,7 +72,6 @@ void GameCenter::PurgeOrphanPosts() {
   const size_t count =
       posts.RemoveIf([this](const Post& post) { return !channels.FindById(post.channel_id); });
   if (count > 0) PostServiceEvent(UIEventId::kPostListChanged, 1);
-  outbox_->DropOrphans();
 }
 
 // Not a call: the pictures lie elsewhere, and anybody may see them.

@@ -152,7 +152,7 @@ class GameCenter : public ApiClient {
   RefPtr<HTTPRequest> RequestStockChart(const std::string& chart_path, const std::string& file_path,
                                         bool busy);
 
-  // Drops posts of channels that the user has left, and what they still wanted to say there.
+  // Drops posts of channels that the user has left.
   void PurgeOrphanPosts();
 
   // "https://host:port"

@@ -190,10 +190,10 @@ void Outbox::TakeBack(const OutgoingMessage& message, const Reply& sent) {
   if (chat && channel) removeChat(store_, *channel, *chat);
 }
 
-void Outbox::DropOrphans() {
-  for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
-    if (!store_.channels.FindById(message->address.channel_id)) Cancel(*message);
-  }
+bool Outbox::IsEmpty() const {
+  return std::ranges::none_of(messages_, [this](const RefPtr<OutgoingMessage>& message) {
+    return store_.channels.FindById(message->address.channel_id) != nullptr;
+  });
 }
 
 bool Outbox::IsSendingFiles() const {

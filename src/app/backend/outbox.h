@@ -89,7 +89,8 @@ class Outbox {
   // Both act on the message's unsent parts as well. The handle is like that of Send.
   CallHandle Retry(OutgoingMessage& message);
   void Cancel(const OutgoingMessage& message);
-  bool IsEmpty() const { return messages_.empty(); }
+  // What waits for the user's return to a channel doesn't count.
+  bool IsEmpty() const;
   // Whether photos or other files are on their way.
   bool IsSendingFiles() const;
   // The oldest first. An empty channel id stands for all channels.
@@ -97,8 +98,6 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
-  // Drops what nobody would take, since the user isn't in its channel any more.
-  void DropOrphans();
   // Drops the messages that the address's list has by now, although no answer said so.
   void TakeOutArrived(const OutboxAddress& address);
   void ReadNode(const DocNode& node);

@@ -480,7 +480,8 @@ TEST_F(RelayedMessagesTest, MembersAreToldWhatBecomesOfThem) {
   Hear(RelayType::kMember, to + "7</target_uid><grant_status>3</grant_status></member>");
   EXPECT_TRUE(store_->channels.empty());
   EXPECT_TRUE(store_->posts.empty());
-  EXPECT_THAT(store_->outbox().GetMessages(address), IsEmpty()) << "nobody would take it";
+  EXPECT_EQ(store_->outbox().GetMessages(address).size(), 1u) << "until the user is back";
+  EXPECT_TRUE(store_->outbox().IsEmpty()) << "nothing can be done about it";
 }
 
 // An answer that left the server before a change would undo it.
