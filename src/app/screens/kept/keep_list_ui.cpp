@@ -314,11 +314,10 @@ void KeepListUI::SetSelecting(bool on) {
   UpdateBars();
 }
 
-// Materials are gone for the whole class, and nobody can keep them again.
 void KeepListUI::AskToRemove() {
-  const bool has_selected = std::ranges::any_of(items(), &KeptCell::is_selected);
-  if (!has_selected || source_.kind != KeepSource::kMaterials) return RemoveSelected();
-  Confirm(Text::AskDeleteMaterials, [this] { RemoveSelected(); });
+  if (std::ranges::none_of(items(), &KeptCell::is_selected)) return SetSelecting(false);
+  const bool is_kept = source_.kind == KeepSource::kKept;
+  Confirm(is_kept ? Text::AskDeleteKept : Text::AskDeleteMaterials, [this] { RemoveSelected(); });
 }
 
 void KeepListUI::RemoveSelected() {

@@ -113,6 +113,8 @@ TEST_F(KeepListTest, UnfoldsALongTextAndRemovesWhatIsSelected) {
   PressBarButton(OptionButton::kEdit);
   Click("short");
   PressBarButton(OptionButton::kAction);
+  EXPECT_THAT(server_.waiting(), testing::IsEmpty());
+  Click("YesButton");
   EXPECT_THAT(server_.waiting(), testing::ElementsAre("removeKeep"));
   EXPECT_EQ(Sent("removeKeep", "keep_sn"), "8");
 }
@@ -129,6 +131,8 @@ TEST_F(KeepListTest, APartThatIsSelectedWithItsRootIsNotRemovedTwice) {
     Click(std::to_string(x) + "," + std::to_string(first.top + 50));
   }
   PressBarButton(OptionButton::kAction);
+  EXPECT_THAT(server_.waiting(), testing::IsEmpty());
+  Click("YesButton");
   EXPECT_THAT(server_.waiting(), testing::ElementsAre("removeKeep"));
   EXPECT_EQ(Sent("removeKeep", "keep_sn"), "8");
 }
