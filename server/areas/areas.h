@@ -196,7 +196,7 @@ void Notify(Call& call, const std::string& uid, const Notice& notice);
 // get these.
 void NotifyOfChange(Call& call, const std::vector<std::string>& people, Notice change);
 // The same for words that have become others. It quotes the old ones until the reader has read
-// that, and says when others may have changed meanwhile.
+// that, and says when others may have changed, too.
 void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Notice change,
                         const std::string& was, const std::string& now);
 // Notifies the members who have the channel's notifications on, except the sender.

@@ -735,12 +735,16 @@ void SearchUsers(Call& call) {
                                   "LIMIT min(@max_users, 1000) OFFSET @start_index");
 }
 
-// It stands below the words of all whose posts have it.
+// It stands below the words of all whose posts have it, and above the likes of others.
 void TellOfTag(Call& call, const std::string& old) {
   NotifyOfChange(call,
                  call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn UNION "
                                 "SELECT poster FROM post WHERE channel_id = :channel_sn "
-                                "AND tag_id = :tag_sn"),
+                                "AND tag_id = :tag_sn UNION "
+                                "SELECT l.uid FROM post p JOIN liking l ON l.target_id = p.id "
+                                "JOIN standing st ON st.channel_id = p.channel_id "
+                                "AND st.uid = l.uid AND st.is_in "
+                                "WHERE p.channel_id = :channel_sn AND tag_id = :tag_sn"),
                  {.type = NoticeType::kChange,
                   .text = "改了貼文的標籤：" + old + " → " + call.Get("text"),
                   .subject = call.Get("tag_sn")});

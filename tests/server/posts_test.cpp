@@ -69,21 +69,27 @@ TEST_F(Posts, PartsGoWithTheirPost) {
   EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
 
-TEST_F(Posts, AnotherTagBelowTheirWordsIsToldToTheirAuthors) {
+TEST_F(Posts, AnotherTagIsToldToWhoeverHasWrittenOrLikedWhatHasIt) {
   const auto name_tag = [&](const TestClient& client, const std::string& tag, const char* text) {
     return TextAt(
         client.Call("submitHashTag", {{"channel_sn", channel}, {"tag_sn", tag}, {"text", text}}),
         "tag/id");
   };
   const std::string tag = name_tag(owner, "", "公告");
-  Send(owner, "年費當面收", {{"tag_sn", tag}});
+  const std::string post = TextAt(Send(owner, "年費當面收", {{"tag_sn", tag}}), "post_info/id");
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  stranger.Call("likePost", {{"post_sn", post}, {"like_type", "1"}});
   server.Query("UPDATE member SET is_proxy = 1 WHERE uid = '" + guest.uid + "'");
-  const auto notices = [&] { return TextsOf(owner.Call("getNotificationList"), "list", "text"); };
-  const auto before = notices();
+  const auto notices = [](const TestClient& client) {
+    return TextsOf(client.Call("getNotificationList"), "list", "text");
+  };
+  const auto before = notices(owner);
   name_tag(guest, tag, "公告");
-  EXPECT_EQ(notices(), before) << "it has only moved";
+  EXPECT_EQ(notices(owner), before) << "it has only moved";
   name_tag(guest, tag, "改用匯款");
-  EXPECT_THAT(notices(), testing::Contains("「guest」改了貼文的標籤：公告 → 改用匯款"));
+  for (const TestClient* client : {&owner, &stranger}) {
+    EXPECT_THAT(notices(*client), testing::Contains("「guest」改了貼文的標籤：公告 → 改用匯款"));
+  }
 }
 
 TEST_F(Posts, AKeptPostHasItsPartsInTheirOrder) {
