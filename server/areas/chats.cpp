@@ -352,14 +352,17 @@ void AnswerNewChat(Call& call, const NewChat& chat) {
   NotifyBots(call, {.kind = BotEvent::kChat, .uid = call.asker, .chat = id});
 }
 
-// Only a post that the sender can see may be quoted. It may have been removed meanwhile.
+// Only a post that the sender can see may be quoted, and only in its own community: elsewhere some
+// may read it and others not, and its writer may go by another name. It may have been removed
+// meanwhile.
 std::string FindQuotedPost(Call& call) {
   if (call.Get("reply_post_sn").empty()) return "";
   RequireSeen(call, call.Get("reply_post_sn"));
   if (!call.Has("SELECT 1 FROM post WHERE id = :reply_post_sn")) return "removed";
   return call.FindText(
-      "SELECT post.id FROM post JOIN standing USING (channel_id) "
-      "WHERE post.id = :reply_post_sn AND root_id = '' AND uid = asker() AND is_in");
+      "SELECT post.id FROM post JOIN standing USING (channel_id) JOIN room USING (channel_id) "
+      "WHERE post.id = :reply_post_sn AND root_id = '' AND uid = asker() AND is_in "
+      "AND room.id = :session_sn");
 }
 
 // Parts are drawn inside their root's bubble, under its time, so the root must be the sender's own.

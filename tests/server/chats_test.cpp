@@ -403,13 +403,14 @@ TEST_F(Chats, AQuoteSaysThatItsPostIsGone) {
   EXPECT_THAT(quotes, ElementsAre("貼文已刪除", "貼文已刪除", ""));
 }
 
-// Whoever may not speak in a room, or read where the post stands, gets no further by way of a
-// quote.
+// Neither a later change of the post nor a look into its quote gets anybody further.
 TEST_F(Chats, AQuoteIsWhatWasQuoted) {
-  const std::string own = TextAt(guest.Call("submitChannel", {{"name", "小窩"}}), "channel/id");
+  room = TextAt(
+      owner.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}}),
+      "session/id");
   std::string post;
   const auto write = [&](const char* text, const char* locked) {
-    const DocNode sent = guest.Call("sendPost", {{"channel_sn", own},
+    const DocNode sent = owner.Call("sendPost", {{"channel_sn", channel},
                                                  {"post_sn", post},
                                                  {"text", text},
                                                  {"image_url", std::string("http://a/") + text},
@@ -426,33 +427,44 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
     return quote;
   };
   const auto quote = [&] {
-    return TextAt(Send(guest, "同意", {{"reply_post_sn", post}}), "chat_info/id");
+    return TextAt(Send(owner, "同意", {{"reply_post_sn", post}}), "chat_info/id");
   };
 
   write("天氣真好", "0");
   const std::string open = quote();
-  const std::string quoted = see(owner, open);
-  EXPECT_EQ(quoted, "天氣真好 http://a/天氣真好 guest  ");
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "1"}});
+  const std::string quoted = see(guest, open);
+  EXPECT_EQ(quoted, "天氣真好 http://a/天氣真好 owner  ");
   write("社長是騙子", "0");
-  guest.Call("modifyUserData", {{"name", "owner"}});
-  EXPECT_EQ(see(owner, open), quoted);
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "2"}});
+  owner.Call("modifyUserData", {{"name", "somebody"}});
+  EXPECT_EQ(see(guest, open), quoted);
 
-  // What was locked when it was quoted, or is now, stays among those who may read there.
+  // What was locked when it was quoted, or is now, stays among those who have paid.
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "199"}});
   write("暗號：蘋果", "1");
   const std::string locked = quote();
   for (const char* now : {"1", "0"}) {
     write("暗號：香蕉", now);
-    EXPECT_EQ(see(owner, locked), "    ");
-    EXPECT_THAT(see(guest, locked), HasSubstr("蘋果"));
-    EXPECT_EQ(see(owner, open), *now == '1' ? "    " : quoted);
+    EXPECT_EQ(see(guest, locked), "    ");
+    EXPECT_THAT(see(owner, locked), HasSubstr("蘋果"));
+    EXPECT_EQ(see(guest, open), *now == '1' ? "    " : quoted);
   }
 
-  guest.Call("deleteAccount");
-  EXPECT_THAT(see(owner, open), HasSubstr("天氣真好 http://a/天氣真好 已離開的成員"));
+  owner.Call("deleteAccount");
+  EXPECT_THAT(see(guest, open), HasSubstr("天氣真好 http://a/天氣真好 已離開的成員"));
+}
+
+// Its writer may be called like this community's owner there.
+TEST_F(Chats, APostIsQuotedInItsOwnCommunityOnly) {
+  const std::string own = TextAt(guest.Call("submitChannel", {{"name", "小窩"}}), "channel/id");
+  const std::string post =
+      TextAt(guest.Call("sendPost", {{"channel_sn", own}, {"text", "貼文"}}), "post_info/id");
+  const auto quote = [&] {
+    return TextAt(Send(guest, "大家看", {{"reply_post_sn", post}}), "chat_info/reply_post/text");
+  };
+  EXPECT_EQ(quote(), "");
+  room = TextAt(guest.Call("getChatSessionList", {{"channel_sn", own}}), "session_list/id");
+  EXPECT_EQ(quote(), "貼文");
 }
 
 TEST_F(Chats, AQuoteNamesWhoeverHasWrittenIt) {

@@ -28,9 +28,7 @@ int MeasureCaption(KW_Label& label, const std::string& text) {
 }  // namespace
 
 std::string ChatQuote::GetName() const {
-  const std::string& name = record.author().name;
-  const bool is_from_here = record.channel_id() == channel_id;
-  return name.empty() || is_from_here ? name : GetText(Text::QuotedFromElsewhere, name);
+  return record.channel_id() == channel_id ? record.author().name : "";
 }
 
 // A quote is a copy, made when the answer was written.
@@ -73,7 +71,7 @@ Size ChatQuotePainter::GetPictureSize(const ChatQuote& quote) const {
   return {side, side};
 }
 
-// Nobody knows who wrote a post that is gone: its text stands in place of the face.
+// Without a name the text stands in place of the face.
 Point ChatQuotePainter::GetTextPlace(const ChatQuote& quote) const {
   if (quote.GetName().empty()) return {};
   return {text_->left() - photo_->left(), text_->top() - photo_->top()};

@@ -19,8 +19,8 @@ class ChatQuote {
   ChatQuote(MessageRecord record, std::string channel_id)
       : record(std::move(record)), channel_id(std::move(channel_id)) {}
 
-  // People may be called elsewhere like those who speak for this channel, so it says who is from
-  // there. Empty for a post that is gone.
+  // Empty for a post that is gone or from elsewhere, where anybody may be called like those who
+  // speak for this channel.
   std::string GetName() const;
   // The first lines, or what kind of message it is.
   std::string GetMarkup() const;

@@ -439,6 +439,7 @@ TEST_F(ChatListTest, AQuoteOfAPostThatIsGoneHasNoFace) {
   const auto quote = [&](int number, const std::string& name) {
     const auto post = MakeRef<Post>();
     post->text = "貼文已刪除";
+    post->channel_id = room_->channel_id;
     post->poster->name = name;
     AddChat(number, "答")->reply_post = post;
   };
@@ -452,7 +453,7 @@ TEST_F(ChatListTest, AQuoteOfAPostThatIsGoneHasNoFace) {
 }
 
 // They may be called like somebody who speaks for this community.
-TEST_F(ChatListTest, AQuoteSaysWhoIsFromAnotherCommunity) {
+TEST_F(ChatListTest, AQuoteNamesNobodyFromAnotherCommunity) {
   const auto post = MakeRef<Post>();
   post->poster->name = "社長";
   AddChat(60, "答")->reply_post = post;
@@ -460,7 +461,7 @@ TEST_F(ChatListTest, AQuoteSaysWhoIsFromAnotherCommunity) {
   post->channel_id = room_->channel_id;
   EXPECT_EQ(list_.Find(GetId(60))->quote->GetName(), "社長");
   post->channel_id = "elsewhere";
-  EXPECT_EQ(list_.Find(GetId(60))->quote->GetName(), "其他社群的社長");
+  EXPECT_EQ(list_.Find(GetId(60))->quote->GetName(), "");
 }
 
 TEST_F(ChatListTest, KnowsWhatIsPressed) {

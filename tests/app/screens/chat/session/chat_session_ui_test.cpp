@@ -214,7 +214,7 @@ TEST_F(ChatSessionTest, SaysInPlaceOfTheInputBarWhyTheUserMayNotWrite) {
 using ChatSessionLookTest = ChatSessionTest;
 
 TEST_F(ChatSessionLookTest, AQuoteOfTheOwnerHasTheOwnersMark) {
-  const auto quoted = MakeRef<Chat>();
+  const auto quoted = MakeRef<Chat>("7");
   quoted->sender = store_.GetUserLite("2", "7");
   quoted->sender->name = "小雪";
   AddChat(41);
