@@ -210,7 +210,11 @@ void Show(WebKitWebView* view) {
 // its own. A page can keep the thread that brings its pictures to the screen busy for long, also
 // with those of the page before. The second animation frame comes when that thread has taken what
 // was painted until the first. Of pages without scripts is only known when they are loaded.
-void ShowOnceSeen(WebKitWebView* view, const std::string& wait_for_paint, bool is_loaded) {
+//
+// An answer counts for the page that was asked: WebKit ends the questions to a page whose place is
+// taken as if it allowed no scripts.
+void ShowOnceSeen(WebKitWebView* view, GCancellable* asked, const std::string& wait_for_paint,
+                  bool is_loaded) {
   constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer is_loaded) {
     GError* error = nullptr;
     JSCValue* const done = webkit_web_view_call_async_javascript_function_finish(
@@ -225,13 +229,12 @@ void ShowOnceSeen(WebKitWebView* view, const std::string& wait_for_paint, bool i
       wait_for_paint +
       "await new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))";
   webkit_web_view_call_async_javascript_function(view, script.c_str(), -1, nullptr, "quorli",
-                                                 nullptr, nullptr, kShow,
-                                                 GINT_TO_POINTER(is_loaded));
+                                                 nullptr, asked, kShow, GINT_TO_POINTER(is_loaded));
 }
 
 // Of a page without words, what its frames or films paint isn't counted, but while a style sheet
 // holds up the painting it gets no animation frame either.
-void ShowOncePainted(WebKitWebView* view) {
+void ShowOncePainted(WebKitWebView* view, GCancellable* asked) {
   constexpr char kWaitForPaint[] =
       "await new Promise(done => {"
       "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
@@ -239,7 +242,7 @@ void ShowOncePainted(WebKitWebView* view) {
       "      !document.body?.innerText.trim() && requestAnimationFrame(done);"
       "  document.readyState == 'loading' ? addEventListener('DOMContentLoaded', look) : look();"
       "});";
-  ShowOnceSeen(view, kWaitForPaint, false);
+  ShowOnceSeen(view, asked, kWaitForPaint, false);
 }
 
 // Until a page is committed the window shows the one before, whatever address is asked for. There
@@ -249,7 +252,7 @@ void OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, gpointer self) {
   if (event == WEBKIT_LOAD_COMMITTED) return page.OnShown();
   if (event != WEBKIT_LOAD_FINISHED) return;
   if (page.origin().empty()) return page.OnSeen();
-  ShowOnceSeen(view, "", true);
+  ShowOnceSeen(view, page.asked(), "", true);
 }
 
 gboolean OnFailure(WebKitWebView*, WebKitLoadEvent, const char* address, GError* error,
@@ -417,6 +420,7 @@ WebPage::~WebPage() {
   g_signal_handlers_disconnect_by_data(webkit_web_view_get_user_content_manager(view_),
                                        &on_message_);
   if (brightening_) g_source_remove(brightening_);
+  g_object_unref(asked_);
   gtk_widget_destroy(layers_);
   g_object_unref(layers_);
   g_object_unref(view_);
@@ -531,7 +535,9 @@ void WebPage::OnSeen() {
 void WebPage::OnShown() {
   chooser_.Close();
   SetOpacity(0);
-  ShowOncePainted(view_);
+  g_cancellable_cancel(asked_);
+  g_object_unref(std::exchange(asked_, g_cancellable_new()));
+  ShowOncePainted(view_, asked_);
   const std::string address = GetLoadedAddress(view_), last = origin_;
   origin_ = GetHost(address);
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);

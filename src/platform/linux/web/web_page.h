@@ -62,6 +62,8 @@ class WebPage {
   std::function<void()> on_load_failed;
   void OnLoadFailed(const std::string& address, TextId<0> reason);
   void OnShown();
+  // Goes with all questions to the shown page, and is cancelled when the next one takes its place.
+  GCancellable* asked() const { return asked_; }
   void OnSeen();
   // Offers a file for saving: one for each click, and one for each address that the program opens.
   void OfferDownload(const std::string& address, const std::string& name);
@@ -81,7 +83,8 @@ class WebPage {
   WebKitWebView* const view_;
   GtkWidget* const layers_;   // the view, and above it
   GtkWidget* const spinner_;  // while the page is on its way
-  guint brightening_ = 0;     // the timer that ends LookBusy
+  GCancellable* asked_ = g_cancellable_new();
+  guint brightening_ = 0;  // the timer that ends LookBusy
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;
   EarlyPresses early_presses_{true};  // since the last change of the host
