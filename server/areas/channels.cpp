@@ -442,7 +442,9 @@ void TellMembersOfOtherWords(Call& call) {
                      "AND c.name <> :name UNION "
                      "SELECT uid FROM active_subscription JOIN channel c ON c.id = channel_id "
                      "WHERE c.id = :channel_sn AND (c.name, c.text) <> (:name, :text)"),
-      {.type = NoticeType::kChange, .text = "改了社群的名字或介紹", .subject = "name"},
+      {.type = NoticeType::kChange,
+       .text = "改了社群的名字或介紹",
+       .subject = "name of " + call.Get("channel_sn")},
       call.FindText(describe + "channel WHERE id = :channel_sn"),
       call.FindText(describe + "(SELECT :name AS name, :text AS text)"));
 }

@@ -189,10 +189,12 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   q.hidden AS "reply_chat.hidden",
   qp.uid AS "reply_chat.sender.uid", qp.name AS "reply_chat.sender.name",
   qp.thumbnail AS "reply_chat.sender.thumbnail",
-  iif(lost.text IS NULL, quote.post_id, 'removed') AS "reply_post.id",
+  iif(c.reply_post_id = '', NULL, coalesce(quote.post_id, 'removed')) AS "reply_post.id",
   quote.channel_id AS "reply_post.channel_id",
   quote.create_time AS "reply_post.create_time", quote.type AS "reply_post.type",
-  coalesce(lost.text, quote.text) AS "reply_post.text", quote.image AS "reply_post.image",
+  coalesce(quote.text, CASE WHEN c.reply_post_id = '' THEN NULL
+    WHEN c.reply_post_id IN (SELECT id FROM post) THEN '你看不到這則貼文'
+    ELSE '貼文已刪除' END) AS "reply_post.text", quote.image AS "reply_post.image",
   quote.content AS "reply_post.content", quote.poster AS "reply_post.poster.uid",
   quote.name AS "reply_post.poster.name", quote.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
@@ -200,10 +202,8 @@ LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
 LEFT JOIN channel com ON com.id = c.sender
 LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
-LEFT JOIN (SELECT '貼文已刪除' AS text) lost
-  ON c.reply_post_id <> '' AND c.reply_post_id NOT IN (SELECT id FROM post)
 LEFT JOIN quoted_post quote ON quote.chat_id = c.id AND quote.post_id = c.reply_post_id
-  AND lost.text IS NULL AND NOT EXISTS (
+  AND quote.post_id IN (SELECT id FROM post) AND NOT EXISTS (
     SELECT 1 FROM locked_quote l WHERE l.chat_id = c.id AND NOT EXISTS (
       SELECT 1 FROM standing WHERE channel_id = l.channel_id AND uid = asker() AND may_read));
 

@@ -207,7 +207,7 @@ OR EXISTS (
     AND instr(p.text, '<a href=vote:' || v.id || '>') AND EXISTS (
       SELECT 1 FROM liking WHERE target_id IN (p.id, p.root_id) AND uid <> asker()
       UNION ALL SELECT 1 FROM quoted_post JOIN chat ON chat.id = chat_id
-      WHERE post_id = p.id AND sender <> asker()));
+      WHERE post_id = p.id AND (sender <> asker() OR chat_id IN (SELECT id FROM answered_chat))));
 
 CREATE TEMP VIEW my_vote AS
 SELECT v.* FROM vote_event v
@@ -664,6 +664,7 @@ void AddKeep(Call& call) {
 // see are dropped, and so are those that would make the text too long.
 std::string NameClasses(Call& call, std::string_view markup) {
   constexpr std::string_view kScheme = "sch:", kLineBreak = "<br>";
+  constexpr size_t kLongestLine = 200;
   std::string named;
   while (!markup.empty()) {
     const HTMLToken token = TakeHTMLToken(&markup);
@@ -678,9 +679,12 @@ std::string NameClasses(Call& call, std::string_view markup) {
       if (name.empty()) continue;
       const std::string title = "<b>" + EscapeHtml(name) + "</b><br>";
       const size_t found = named.rfind(title);
-      const size_t line = found == named.npos ? named.npos : found + title.size();
-      const size_t line_end = line == named.npos ? 0 : named.find(kLineBreak, line);
-      const bool is_named = line_end == named.npos || line_end + kLineBreak.size() == named.size();
+      const std::string_view line =
+          found == named.npos ? "<" : std::string_view(named).substr(found + title.size());
+      const size_t line_end = line.size() - std::min(line.size(), kLineBreak.size());
+      const bool is_named =
+          line.empty() ||
+          (line.size() <= kLongestLine && line.find('<') == line_end && line.ends_with(kLineBreak));
       if (!is_named) named += title;
     }
     named += token.source;

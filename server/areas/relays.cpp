@@ -290,9 +290,8 @@ std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const 
   } else if (message->Find("reply_post")) {
     relay.subject = message->Find("id")->value();
     relay.audience = kQuoteReaders;
-    std::erase_if(message->children(),
-                  [](const DocNode& field) { return field.name() == "reply_post"; });
-    relay.reduced_text = message->WriteXml();
+    database.set_asker("");
+    relay.reduced_text = Compose(composer, type)->WriteXml();
   }
   return relay;
 }

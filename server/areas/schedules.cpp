@@ -2,7 +2,6 @@
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
-#include "server/files.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -426,13 +425,7 @@ void SetStatus(Call& call) {
 // moment: the stream has started when the client asks again.
 void SetLiveStream(Call& call) {
   UseChannelOfClass(call);
-  // Of this server's streams a class shows its own.
-  const std::string& url = call.Get("play_url");
-  Call::Require(
-      IsAddress(url) &&
-          (!IsOnThisServer(call.services, url) || !FindToken(call.services, url).empty() ||
-           call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND video_url = :play_url")),
-      kInvalid);
+  Call::Require(IsAddress(call.Get("play_url")), kInvalid);
   call.Set("_server", call.services.address);
   call.Change("INSERT OR IGNORE INTO stream (schedule_id) VALUES (:schedule_sn)");
   call.Change(R"sql(

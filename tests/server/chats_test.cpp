@@ -445,9 +445,9 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
   const std::string locked = quote();
   for (const char* now : {"1", "0"}) {
     write("暗號：香蕉", now);
-    EXPECT_EQ(see(guest, locked), "    ");
+    EXPECT_EQ(see(guest, locked), "你看不到這則貼文    ");
     EXPECT_THAT(see(owner, locked), HasSubstr("蘋果"));
-    EXPECT_EQ(see(guest, open), *now == '1' ? "    " : quoted);
+    EXPECT_EQ(see(guest, open), *now == '1' ? "你看不到這則貼文    " : quoted);
   }
 
   owner.Call("deleteAccount");
@@ -488,7 +488,7 @@ TEST_F(Chats, AQuoteNamesWhoeverHasWrittenIt) {
 // New posts are locked, which only means something where people pay.
 TEST_F(Chats, AQuotedPostReachesThoseWhoMayReadIt) {
   const std::string post =
-      TextAt(owner.Call("sendPost", {{"channel_sn", channel}, {"text", "貼文"}, {"locked", "1"}}),
+      TextAt(owner.Call("sendPost", {{"channel_sn", channel}, {"text", "集合"}, {"locked", "1"}}),
              "post_info/id");
   room = TextAt(
       owner.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}, {"peer_uid", guest.uid}}),
@@ -497,14 +497,14 @@ TEST_F(Chats, AQuotedPostReachesThoseWhoMayReadIt) {
   ASSERT_TRUE(guests.LogIn(guest));
   for (const bool is_free : {true, false}) {
     const DocNode sent = Send(owner, "看這篇", {{"reply_post_sn", post}});
-    EXPECT_EQ(TextAt(sent, "chat_info/reply_post/text"), "貼文");
-    auto heard = guests.Hear();
-    while (heard && heard->sender != owner.uid) heard = guests.Hear();  // others greet newcomers
+    EXPECT_EQ(TextAt(sent, "chat_info/reply_post/text"), "集合");
+    const auto heard = guests.HearOf(static_cast<int>(RelayType::kChat));
     ASSERT_TRUE(heard);
-    EXPECT_EQ(heard->body.find("貼文") != std::string::npos, is_free);
+    EXPECT_THAT(heard->body, HasSubstr(is_free ? "集合" : "你看不到這則貼文"));
+    EXPECT_EQ(heard->body.find("集合") != std::string::npos, is_free);
     EXPECT_EQ(
         TextAt(guest.Call("getChatList", {{"session_sn", room}}), "chat_list/reply_post/text"),
-        is_free ? "貼文" : "");
+        is_free ? "集合" : "你看不到這則貼文");
     owner.Call("setPayeeData", {{"accountType", "1"}});
     owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "199"}});
   }
@@ -569,6 +569,7 @@ TEST_F(Chats, ALinkToAClassFollowsItsName) {
       {other + link, other + name + link},
       {other + name + link, other + name + link},
       {name + other + link, name + other + name + link},
+      {name + "<p>共讀</p>" + link, name + "<p>共讀</p>" + name + link},
       {name + link + other + link, name + link + other + name + link},
       {other + "<a href=sch:0>看課程</a>", other + "看課程</a>"},
   };

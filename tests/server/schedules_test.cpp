@@ -115,9 +115,6 @@ TEST_F(Schedules, TheServerStandsInForTheEncoder) {
       << "the sync byte of a transport stream";
   EXPECT_EQ(Fetch(server, folder + upload_key + ".m3u8"), "");
 
-  const std::string of_another = address.substr(0, address.rfind('/')) + "/another.m3u8";
-  EXPECT_EQ(StateOf(set_stream("1", of_another.c_str())), 12);
-  EXPECT_EQ(StateOf(set_stream("1", address.c_str())), 1);
   set_stream("1", "https://example.com/live.m3u8");
   EXPECT_EQ(TextAt(set_stream("1"), "play_url"), "https://example.com/live.m3u8");
   const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});

@@ -18,7 +18,6 @@ constexpr int kCursorSize = 32;
 // A pressed control is dragged once the pointer is farther away than this on an axis.
 constexpr int kDragSlop = 2;
 constexpr int64_t kTripleClickMilliseconds = 600;
-constexpr int64_t kSlowDoubleClickMilliseconds = 1000;
 
 constexpr Color kHintFrameColor{0, 0, 0, 0.8f};
 
@@ -272,9 +271,8 @@ bool KW_Desktop::IsSurprise() {
 bool KW_Desktop::TakeAim(int x, int y, int clicks) {
   if (IsSurprise()) return false;
   const int64_t now = ClockMilliseconds();
-  const int64_t since = now - aim_time_;
-  const bool is_hasty = (clicks > 1 && since < kTripleClickMilliseconds) ||
-                        (since < kSlowDoubleClickMilliseconds && HasButtonChanged({x, y}));
+  const bool is_hasty =
+      now - aim_time_ < kTripleClickMilliseconds && (clicks > 1 || HasButtonChanged({x, y}));
   if (!MoveAim(aim_, ControlAt(x, y), Point{x, y}, is_hasty)) return false;
   aim_time_ = now;
   return true;

@@ -244,7 +244,7 @@ TEST_F(StageFixture, AButtonThatHasJustBecomeAnotherIsntPressed) {
   other.on_click = [&] { ++other_clicks; };
   const auto click_slowly_twice = [&] {
     Do("click=SaveButton");
-    stage_.Wait(0.6f);
+    stage_.Wait(0.5f);
     Do(button.visible() ? "click=SaveButton" : "click=CancelButton");
   };
   other.Hide();
