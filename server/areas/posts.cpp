@@ -535,12 +535,12 @@ void AddOptions(Call& call) {
   }
 }
 
-// What people have answered stays: the question and its options, and that one may choose several
-// once somebody has.
 std::string MarkupVote(const std::string& id, const std::string& name) {
   return "<a href=vote:" + id + ">" + EscapeHtml(name) + "</a>";
 }
 
+// What people have answered stays: the question and its options, and that one may choose several
+// once somebody has.
 void SubmitVote(Call& call) {
   call.GetRequired("name", 1000);
   Call::Require(
@@ -584,8 +584,10 @@ void SubmitVote(Call& call) {
   if (has_other_name) {
     // Not everybody in a class's room may ask for the vote.
     call.Set("_shown", MarkupVote(call.Get("event_sn"), call.Get("name")));
+    call.Set("_plain", ToPlainText(call.Get("name"), 300));
     call.Change(
-        "UPDATE chat SET text = :_shown "
+        "UPDATE chat SET text = :_shown, "
+        "display_text = substr(display_text, 1, instr(display_text, ' ')) || :_plain "
         "WHERE NOT hidden AND id IN (SELECT id FROM vote_chat WHERE vote_id = :event_sn)");
     TellOfVote(call);
   }
@@ -664,7 +666,7 @@ void AddKeep(Call& call) {
 // see are dropped, and so are those that would make the text too long.
 std::string NameClasses(Call& call, std::string_view markup) {
   constexpr std::string_view kScheme = "sch:", kLineBreak = "<br>";
-  constexpr size_t kLongestLine = 200;
+  constexpr size_t kLongestLine = 1500;  // many teachers
   std::string named;
   while (!markup.empty()) {
     const HTMLToken token = TakeHTMLToken(&markup);

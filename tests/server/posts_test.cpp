@@ -431,7 +431,7 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   const auto told = owners.HearOf(/*chat*/ 1);
   ASSERT_TRUE(told) << "the owner may be about to";
   EXPECT_THAT(told->body, testing::HasSubstr("vote:" + id));
-  EXPECT_THAT(told->body, testing::HasSubstr("吃披薩好嗎？"));
+  EXPECT_THAT(told->body, testing::HasSubstr("<display_text>[投票] 吃披薩好嗎？<"));
   const auto pin = [&](const std::string& chat) {
     EXPECT_EQ(StateOf(owner.Call("setPinnedChat", {{"session_sn", room}, {"chat_sn", chat}})), 1);
   };

@@ -274,7 +274,7 @@ bool KW_Desktop::TakeAim(int x, int y, int clicks) {
   const bool is_hasty =
       now - aim_time_ < kTripleClickMilliseconds && (clicks > 1 || HasButtonChanged({x, y}));
   if (!MoveAim(aim_, ControlAt(x, y), Point{x, y}, is_hasty)) return false;
-  aim_time_ = now;
+  aim_time_ = input_time_ = now;
   return true;
 }
 
@@ -402,6 +402,7 @@ bool KW_Desktop::MouseWheel(int steps) {
 // --- Keys ---
 
 void KW_Desktop::KeyDown(KeyCode key) {
+  input_time_ = ClockMilliseconds();
   if (!focus_ || !focus_->visible_ || !TakesInput(*focus_)) return;
   if (IsClickKey(key)) focus_->pressed_ = true;
   focus_->OnKeyDown(key);
@@ -418,6 +419,7 @@ void KW_Desktop::KeyUp(KeyCode key) {
 }
 
 void KW_Desktop::Char(std::string_view text) {
+  input_time_ = ClockMilliseconds();
   if (focus_ && TakesInput(*focus_)) focus_->OnChar(text);
 }
 

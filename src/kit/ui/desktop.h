@@ -39,8 +39,8 @@ class KW_Desktop {
   // meanwhile. Whoever goes on clicking has seen it. A button that has just become another one
   // isn't pressed by a slow double click either.
   bool TakeAim(int x, int y, int clicks);
-  // When the last press was taken, in ClockMilliseconds.
-  int64_t aim_time() const { return aim_time_; }
+  // When the user last pressed or typed something, in ClockMilliseconds.
+  int64_t input_time() const { return input_time_; }
   // The same for Enter and the space bar, which press `control`. `again` says that the key is still
   // held, or was pressed twice.
   bool TakeKeyAim(KW_Control* control, bool again);
@@ -195,6 +195,7 @@ class KW_Desktop {
   KW_Control* capture_ = nullptr;
   Aim aim_;
   int64_t aim_time_ = 0;
+  int64_t input_time_ = 0;
   int64_t surprise_end_ = 0;
   Aim key_aim_;
   Point pointer_;

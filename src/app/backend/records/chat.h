@@ -27,7 +27,7 @@ class Chat : public Record<Chat, ContentData> {
   void AfterRead(const DocNode& node);
   // Leaves only its place, since somebody has removed it.
   void Empty();
-  // Whether it is removed, and says so because others had written behind it.
+  // Whether it is removed, and says so because others had seen it.
   bool TellsOfRemoval() const { return hidden && !blocked && !text.empty(); }
 
   int32_t seq = 0;      // its place in the room, without gaps

@@ -247,7 +247,7 @@ void ItemList::KeepAim() {
   std::erase_if(former_views_,
                 [now](const FormerView& view) { return now - view.time >= kMillisecondsToNotice; });
   const KW_Desktop* const desktop = controls_.panel->desktop();
-  const bool is_users_doing = desktop && now - desktop->aim_time() < kMillisecondsToNotice;
+  const bool is_users_doing = desktop && now - desktop->input_time() < kMillisecondsToNotice;
   if (is_users_doing) return former_views_.clear();
   // Nobody aims at what is scrolling by.
   if (former_views_.empty() && scroll_.IsMoving()) return;

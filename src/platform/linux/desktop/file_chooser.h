@@ -13,7 +13,7 @@ namespace quorli {
 struct FileQuestion {
   bool is_for_saving = false;
   std::string name{};  // suggested, for saving
-  std::string host{};  // that it comes from
+  std::string host{};  // of the page that asks
   bool allow_several = false;
   std::vector<std::string> content_types{};  // any, when there are none
 };
@@ -44,6 +44,7 @@ class FileChooser {
 
   GtkWidget* dialog_ = nullptr;
   EarlyPresses early_presses_;
+  int64_t earliest_choice_ = 0;
   std::optional<GtkHost::FrameKeeper> frame_keeper_;
   OnChosen on_chosen_;
   std::string last_folders_[2];  // to open from, and to save into

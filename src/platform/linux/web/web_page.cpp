@@ -502,7 +502,7 @@ gboolean WebPage::OnDialog(WebKitWebView* view, WebKitScriptDialog* dialog, gpoi
 // A request that is dropped unanswered tells the page that nothing was chosen.
 gboolean WebPage::OnFileChooser(WebKitWebView*, WebKitFileChooserRequest* request, gpointer page) {
   constexpr size_t kMaxKinds = 100;  // this process looks for them in each file
-  FileQuestion question;
+  FileQuestion question{.host = static_cast<WebPage*>(page)->origin_};
   question.allow_several = webkit_file_chooser_request_get_select_multiple(request) != FALSE;
   const gchar* const* kind = webkit_file_chooser_request_get_mime_types(request);
   for (; kind && *kind; ++kind) {

@@ -148,6 +148,14 @@ TEST_F(SampleListTest, APressCountsForWhatStoodThereWhenTheHandSetOut) {
     }
   }
 
+  Do("type=z");  // as in a search
+  change(4, 0, "E");
+  stage_.Wait(0.2f);
+  EXPECT_EQ(press(0), "E") << "what the user changes surprises nobody";
+  stage_.Wait(1);
+  change(4, 5, "E");
+  stage_.Wait(1);
+
   change(4, 0, "E");
   Do("wheel=-100");
   stage_.Wait(0.2f);

@@ -387,7 +387,15 @@ TEST_F(WebViewDialogTest, APageGetsTheFileThatIsChosenWhileItIsShown) {
   const int below_dialog = session_.form().GetClientRect().height() - 50;
   EXPECT_TRUE(ClickUntil(300, below_dialog, FileDialogUser::SeesDialog));
   Click(300, below_dialog);
-  session_.WaitUntil([frames = 0]() mutable { return ++frames == 50; });
+  const auto wait = [this](int frames) {
+    session_.WaitUntil([=]() mutable { return --frames == 0; });
+  };
+  for (int i = 0; i < 3; ++i) {  // in a steady beat; GTK has marked a file
+    wait(40);
+    EXPECT_EQ(std::system("xdotool key Return"), 0);
+  }
+  EXPECT_TRUE(FileDialogUser::SeesDialog());
+  wait(100);
   user.Choose(folder.Write("mine", "mine"));
   EXPECT_TRUE(WaitForVisit("/mine"));
 

@@ -360,6 +360,11 @@ void MessageList::Update(float seconds) {
     is_going_to_end_ = is_sent_to_end_ = false;
     destination_ = nullptr;
   }
+  if (scroll_.IsPressed()) {
+    goes_on_to_end_ &= scroll_.travelled() <= TapSlop();
+  } else if (std::exchange(goes_on_to_end_, false)) {
+    MoveTo(kBeyondEnd, Motion::kScroll);
+  }
   if (!is_going_to_end_ && bar_.value() != placed_at_) seeks_start_ = false;
   placed_at_ = bar_.value();
   LoadPictures();
@@ -429,7 +434,10 @@ void MessageList::MoveTo(int value, Motion motion) {
   const bool scrolls = motion == Motion::kScroll && distance > 0 && !scroll_.IsPressed();
   is_going_to_end_ = scrolls && value == kBeyondEnd;
   if (scrolls) return scroll_.ScrollTo(value, speed);
-  if (scroll_.IsPressed() && motion == Motion::kScroll) return;
+  if (scroll_.IsPressed() && motion == Motion::kScroll) {
+    goes_on_to_end_ = value == kBeyondEnd;
+    return;
+  }
   bar_.SetValue(value);
   // A scroll that is under way would pull the list back to its old target. A fling goes on.
   if (HasScrollTarget()) scroll_.ScrollTo(value, speed);

@@ -74,8 +74,8 @@ class MessageList {
   // Less than a page away from what is listed.
   bool IsNearTop() const;
   bool IsNearEnd() const;
-  // Also while it scrolls there.
-  bool FollowsEnd() const { return is_going_to_end_ || IsAtEnd(); }
+  // Also while it scrolls there, or will after a press.
+  bool FollowsEnd() const { return is_going_to_end_ || goes_on_to_end_ || IsAtEnd(); }
   // Whether it scrolls somewhere by itself, past what nobody can read meanwhile.
   bool IsOnItsWay() const { return is_going_to_end_ || destination_; }
   void ShowEnd(Motion motion);
@@ -167,6 +167,7 @@ class MessageList {
   bool seeks_start_ = false;
   int placed_at_ = 0;  // the scroll position after the last change that the user didn't make
   bool is_going_to_end_ = false;
+  bool goes_on_to_end_ = false;      // when the press that holds it up has ended
   bool is_sent_to_end_ = false;      // likewise, but not to follow others
   RefPtr<MessageItem> destination_;  // while the list scrolls to it
 };

@@ -29,7 +29,7 @@ struct MessageRecord {
   void Uncover() const { (chat ? chat->reported : post->reported) = 0; }
   // Whether its files may be saved, and its links opened outside the program.
   bool IsSharable() const { return chat || post->sharable; }
-  // Whether the channel's owner has written it. A quoted chat doesn't know its channel.
+  // Whether the channel's owner has written it.
   bool IsByOwnerOf(const std::string& channel) const;
 
   RefPtr<Chat> chat;

@@ -165,6 +165,15 @@ TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
          Wait(0.02f);
          chat->text = "一<br>二<br>三<br>四<br>五<br>六";
        }},
+      {"a message has come during a press",
+       [this] {
+         Do("press=200,480");
+         Wait(0.1f);
+         AddChat(79);
+         list_.TakeNewMessages();
+         Wait(0.1f);
+         Do("release");
+       }},
   };
   int number = 60;
   for (const auto& [what, prepare] : kBefore) {
@@ -176,7 +185,7 @@ TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
       Wait(0.3f);
     }
     EXPECT_TRUE(list_.IsAtEnd()) << what;
-    number = 70;
+    ++number;
   }
 }
 
