@@ -282,7 +282,8 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
       "UNION ALL SELECT text FROM topic WHERE id = :_subject");
   notice.type = NoticeType::kChange;
   notice.text = kRewritten + what;
-  // Of a locked post, whoever doesn't pay reads no more here than there.
+  // Of a locked post, whoever doesn't pay reads no more here than there, and of topics (NULL)
+  // nothing.
   for (const bool may_read : {true, false}) {
     call.Set("_may_read", may_read ? "1" : "0");
     const std::string was = may_read ? text : MakeTeaser(text);
@@ -488,7 +489,7 @@ void SendTopic(Call& call) {
     Call::Require(call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND edition > 0"), kNotFound);
     const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
     StartEdition(call,
-                 "SELECT *, :tag_sn AS tag_id, sender AS author, 0 AS locked FROM topic "
+                 "SELECT *, :tag_sn AS tag_id, sender AS author, NULL AS locked FROM topic "
                  "WHERE id = :topic_sn",
                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   }

@@ -206,11 +206,7 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   const auto change = [&](const char* text) {
     guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", topic}, {"text", text}});
   };
-  // Whoever has answered as a subscriber stays a member.
-  server.Query("UPDATE member SET bypass_pay = 1 WHERE uid = '" + guest.uid +
-               "'; UPDATE channel SET price = 300 WHERE id = '" + channel + "'");
   change("誰要來呢？");
-  server.Query("UPDATE channel SET price = 0 WHERE id = '" + channel + "'");
   Send(owner, "公告");
   // They look at the topic and answer it again, not at the notice.
   stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}});
@@ -233,6 +229,10 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   read_notices(stranger);
   change(("好！" + start + "費用一萬元").c_str());
   EXPECT_THAT(read_notices(stranger), ElementsAre(testing::HasSubstr("（可能不只一處）：好。水")));
+
+  server.Query("UPDATE channel SET price = 300 WHERE id = '" + channel + "'");
+  for (const char* text : {"只給訂閱的人", "也只給訂閱的人"}) change(text);
+  EXPECT_THAT(read_notices(stranger), ElementsAre());
 }
 
 TEST_F(Posts, WhoSaysYesToAChangeHearsOfTheNextOneAnew) {

@@ -40,7 +40,8 @@ std::string GetLinkName(std::string_view target) {
   return place == std::end(kPlaces) ? "" : GetText(place->second);
 }
 
-// Whether a text is an address on that host, and nothing else.
+// Whether a text is an address on that host, and nothing else. What stands behind the host without
+// a slash could be a sentence that ends with another address.
 bool IsAddressOn(std::string_view host, std::string_view text) {
   std::string address = LowerAscii(text) + "/";
   for (const std::string_view scheme : {"https://", "http://"}) {
@@ -55,7 +56,7 @@ bool IsAddressOn(std::string_view host, std::string_view text) {
     if (length == 0) return false;
     rest.remove_prefix(length);
   }
-  return address.starts_with(host) && address.find_first_of("/?#") == host.size();
+  return address.starts_with(host) && address.find('/') == host.size();
 }
 
 // Whether a character beside an address ends it, seems to go on with it, or leaves that to the next

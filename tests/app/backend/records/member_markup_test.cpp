@@ -75,6 +75,8 @@ TEST_F(MemberMarkupTest, OnlyItsAddressOpensAPage) {
            "<a href=https://bad.example>bad.example</a>,<img src=img/dot.png>example",
            "<a href=https://bad.example>bad.example／甲</a>",
            "<a href=https://bad.example>bad.example甲/</a>",
+           "<a href=https://bad.example>bad.example?甲https://good.example</a>",
+           "<a href=https://bad.example>bad.example#甲good.example</a>",
            "<a href=https://bad.example>bad.example</a>。good.example",
            "<a href=https://bad.example>bad.example</a>。<a "
            "href=https://bad.example>bad.example</a>",
