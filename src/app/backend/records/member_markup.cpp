@@ -163,6 +163,8 @@ class MarkupCopy {
     if (!TellsItsTarget(link, name)) {
       copy_ += std::exchange(words, EscapeHtml(name));
       is_apart = copy_.ends_with(' ') || copy_.ends_with("<br>");
+    } else if (const size_t host = LowerAscii(words).find(name); is_page && host != words.npos) {
+      words.replace(host, name.size(), name);  // an I looks like an l
     }
     copy_.append(is_apart ? "" : " ").append(link.tag).append(words).append("</a>");
     is_apart_ = false;

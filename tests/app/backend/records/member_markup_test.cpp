@@ -28,7 +28,7 @@ TEST_F(MemberMarkupTest, WhatThisProgramWritesStaysAsItIs) {
        {"1 &lt; 2 &amp; 3", "<a href=\"@7\">@Ann</a> hi<br><a href=\"#1001\">#1001</a>",
         "<br><img src=img/vote.png> <a href=vote:7>去投票</a>",
         "<b>「A」</b><br><img src=\"img/exam_white.png\"> <a href=\"quiz:3,4\">開始作答</a>",
-        "看 <a href=\"HTTPS://A.example:81/B?c=1&d\">HTTPS://A.example:81/B?c=1&amp;d</a>",
+        "看 <a href=\"HTTPS://A.example:81/B?c=1&d\">HTTPS://a.example:81/B?c=1&amp;d</a>",
         "<a href=\"https://www.a.example\">www.a.example</a><br>www",
         "請看<a href=\"https://a.example\">https://a.example</a>。「好」 ok",
         "a (<a href=\"https://a.example/%E7%94%B2\">https://a.example/甲</a>)."}) {
@@ -93,6 +93,8 @@ TEST_F(MemberMarkupTest, OnlyItsAddressOpensAPage) {
   // It would be seen as "good.example/7".
   EXPECT_EQ(CleanMarkup("ש<a href=http://7/good.example>7/good.example</a>"),
             "ש7/good.example <a href=http://7/good.example>7</a>");
+  EXPECT_EQ(CleanMarkup("<a href=http://taIIbank.example/I>http://taIIbank.example/I</a>"),
+            "<a href=http://taIIbank.example/I>http://taiibank.example/I</a>");
   // The first letter isn't Latin.
   EXPECT_EQ(CleanMarkup("<a href=https://аd.example>https://аd.example</a>"),
             "https://аd.example <a href=https://аd.example>%d0%b0d.example</a>");
