@@ -16,6 +16,8 @@
 
 extern char** environ;
 
+extern "C" size_t __sanitizer_get_heap_size() __attribute__((weak));
+
 namespace quorli {
 namespace {
 
@@ -110,6 +112,8 @@ std::string ServerProcess::Query(const std::string& statements) const {
 }
 
 int ServerProcess::GetPeakMemory() const {
+  // Sanitizers keep what the server has given back.
+  if (__sanitizer_get_heap_size) return 0;
   std::ifstream status("/proc/" + std::to_string(server_.process) + "/status");
   std::string word;
   int kilobytes = 0;
