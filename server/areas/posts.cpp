@@ -662,33 +662,34 @@ void AddKeep(Call& call) {
       "AND id NOT IN (SELECT root_id FROM keep WHERE uid = asker())");
 }
 
+// Whether the markup ends with this title, and at most one line of plain text behind it.
+bool EndsWithTitle(std::string_view markup, std::string_view title) {
+  constexpr std::string_view kLineBreak = "<br>";
+  constexpr size_t kLongestLine = 1500;  // many teachers
+  const size_t found = markup.rfind(title);
+  if (found == markup.npos) return false;
+  const std::string_view line = markup.substr(found + title.size());
+  return line.empty() || (line.size() <= kLongestLine && line.ends_with(kLineBreak) &&
+                          line.find('<') == line.size() - kLineBreak.size());
+}
+
 // Programs share a class by its name, a line of who and when, and a link. Whatever else stands
 // above a link, its class's own name comes right before it. Links to classes that the asker can't
 // see are dropped, and so are those that would make the text too long.
 std::string NameClasses(Call& call, std::string_view markup) {
-  constexpr std::string_view kScheme = "sch:", kLineBreak = "<br>";
-  constexpr size_t kLongestLine = 1500;  // many teachers
+  constexpr std::string_view kScheme = "sch:";
   std::string named;
   while (!markup.empty()) {
     const HTMLToken token = TakeHTMLToken(&markup);
     const std::string_view target =
         GetTagName(token.tag) == "a" ? GetTagAttribute(token.tag, "href") : "";
     if (target.starts_with(kScheme)) {
+      if (named.size() > kMaxText) continue;
       call.Set("_class", std::string(target.substr(kScheme.size())));
-      const std::string name =
-          named.size() > kMaxText
-              ? ""
-              : call.FindText("SELECT name FROM my_schedule WHERE id = :_class");
+      const std::string name = call.FindText("SELECT name FROM my_schedule WHERE id = :_class");
       if (name.empty()) continue;
       const std::string title = "<b>" + EscapeHtml(name) + "</b><br>";
-      const size_t found = named.rfind(title);
-      const std::string_view line =
-          found == named.npos ? "<" : std::string_view(named).substr(found + title.size());
-      const size_t line_end = line.size() - std::min(line.size(), kLineBreak.size());
-      const bool is_named =
-          line.empty() ||
-          (line.size() <= kLongestLine && line.find('<') == line_end && line.ends_with(kLineBreak));
-      if (!is_named) named += title;
+      if (!EndsWithTitle(named, title)) named += title;
     }
     named += token.source;
   }

@@ -104,8 +104,7 @@ std::string MarkupSale(const char* kind, std::string_view name, const std::strin
 
 // What is paid for, as the page shows it.
 Placeholders DescribeOrder(const Call& call) {
-  // Names can be chosen to look like somebody else's, but no two accounts sign in with the same
-  // address.
+  // A name can be chosen to be somebody else's, the address of a sign-in hardly more than like it.
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, sc.name), coalesce(c.image, sc.image), sub.type, s.name, "
       "strftime('%Y/%m/%d %H:%M 開始，', s.start_time, 'unixepoch', '+8 hours') || "
