@@ -444,19 +444,16 @@ void TellOfChat(Call& call, RelayType type) {
 
 void RemoveChat(Call& call) {
   RequireMayChange(call);
-  // Its parts go with it. What others have seen says in its place that it is gone: somebody may be
-  // answering it.
-  const bool is_seen = call.Has(
-      "SELECT 1 FROM chat c JOIN seat USING (room_id) WHERE c.id = :chat_sn "
-      "AND last_read_seq >= c.seq AND uid NOT IN (sender, asker()) "
-      "UNION ALL SELECT 1 FROM answered_chat WHERE id = :chat_sn");
-  call.Set("_left", is_seen ? "訊息已刪除" : "");
+  // Its parts go with it. Somebody may be answering it, so its place says that it is gone, and one
+  // among several pictures stays a picture's.
   call.Change(
-      "UPDATE chat SET hidden = 1, shared = 0, type = 0, image = '', content = '', "
-      "text = iif(id = :chat_sn, :_left, ''), "
+      "UPDATE chat SET hidden = 1, shared = 0, image = '', content = '', "
+      "type = iif(root_id <> '' AND type IN (2, 4, 7), 2, 0), "
+      "text = iif(id = :chat_sn, '訊息已刪除', ''), "
       "display_text = '', reply_post_id = '', reply_chat_id = '' "
-      "WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> '' AND room_id = :session_sn)");
-  call.Answer("text", call.Get("_left"));
+      "WHERE (id = :chat_sn AND NOT hidden) "
+      "OR (root_id = :chat_sn AND root_id <> '' AND room_id = :session_sn)");
+  call.Answer("text", call.FindText("SELECT text FROM chat WHERE id = :chat_sn"));
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "
       "WHERE id = :session_sn AND pinned_chat_id = :chat_sn");

@@ -103,7 +103,7 @@ TEST_F(Chats, RemovedChatsKeepTheirPlace) {
   EXPECT_EQ(StateOf(owner.Call("removeChat", {{"chat_sn", id}})), 1);
   Send(owner, "right");
   const DocNode chats = guest.Call("getChatList", {{"session_sn", room}});
-  EXPECT_THAT(TextsOf(chats, "chat_list", "text"), ElementsAre("", "right"));
+  EXPECT_THAT(TextsOf(chats, "chat_list", "text"), ElementsAre("訊息已刪除", "right"));
   EXPECT_THAT(TextsOf(chats, "chat_list", "hidden"), ElementsAre("1", "0"));
   EXPECT_THAT(TextsOf(chats, "chat_list", "seq"), ElementsAre("1", "2"));
 }
@@ -641,30 +641,45 @@ TEST_F(Chats, AnOldOrAnsweredChatGetsNoOtherWords) {
   EXPECT_EQ(add_preview(), 10);
 }
 
-// Otherwise the answer would seem to be about what stands above it.
-TEST_F(Chats, WhatWasAnsweredLeavesItsPlace) {
+// Otherwise an answer that is being written would seem to be about what stands above it.
+TEST_F(Chats, WhatIsRemovedSaysSoInItsPlace) {
   ChatConnection guests(server);
   ASSERT_TRUE(guests.LogIn(guest));
   const std::string gone = "訊息已刪除";
   const std::string root = TextAt(Send(owner, "你欠我一萬元對嗎？"), "chat_info/id");
   const std::string part =
       TextAt(Send(owner, "開玩笑的，要喝茶嗎？", {{"root_sn", root}}), "chat_info/id");
-  const std::string typo = TextAt(Send(owner, "typo"), "chat_info/id");
+  const std::string other = TextAt(Send(owner, "誰要喝茶？"), "chat_info/id");
   const auto remove = [&](const std::string& id) {
-    const std::string left = TextAt(owner.Call("removeChat", {{"chat_sn", id}}), "text");
+    EXPECT_EQ(TextAt(owner.Call("removeChat", {{"chat_sn", id}}), "text"), gone);
     const auto heard = guests.HearOf(static_cast<int>(RelayType::kChatRemoved));
-    EXPECT_EQ(heard && heard->body.find(gone) != std::string::npos, left == gone);
-    return left;
+    EXPECT_TRUE(heard && heard->body.find(gone) != std::string::npos);
   };
-  EXPECT_EQ(remove(typo), "");
-  const std::string seen = TextAt(Send(owner, "誰要喝茶？"), "chat_info/id");
-  guest.Call("setLastReadChat", {{"session_sn", room}, {"chat_sn", seen}});
-  EXPECT_EQ(remove(seen), gone) << "the guest may be answering it";
+  remove(other);
   Send(guest, "對，要！");
-  EXPECT_EQ(remove(part), gone);
-  EXPECT_THAT(TextsOfPage({}), ElementsAre("你欠我一萬元對嗎？", gone, "", gone, "對，要！"));
-  EXPECT_EQ(remove(root), gone);
-  EXPECT_THAT(TextsOfPage({}), ElementsAre(gone, "", "", gone, "對，要！")) << "once for all of it";
+  remove(part);
+  EXPECT_THAT(TextsOfPage({}), ElementsAre("你欠我一萬元對嗎？", gone, gone, "對，要！"));
+  remove(root);
+  owner.Call("removeChat", {{"chat_sn", part}});
+  EXPECT_THAT(TextsOfPage({}), ElementsAre(gone, "", gone, "對，要！")) << "once for all of it";
+}
+
+TEST_F(Chats, ARemovedPictureStaysOneOfSeveral) {
+  const auto send = [&](const char* type, const std::string& root) {
+    const Fields picture{{"session_sn", room},
+                         {"type", type},
+                         {"image_url", "http://127.0.0.1/a.png"},
+                         {"root_sn", root}};
+    return TextAt(owner.Call("sendChat", picture), "chat_info/id");
+  };
+  const std::string root = send("2", "");
+  for (const char* type : {"2", "4", "7"}) {
+    owner.Call("removeChat", {{"chat_sn", send(type, root)}});
+  }
+  owner.Call("removeChat", {{"chat_sn", send("2", "")}});
+  const DocNode chats = guest.Call("getChatList", {{"session_sn", room}});
+  EXPECT_THAT(TextsOf(chats, "chat_list", "type"), ElementsAre("2", "2", "2", "2", "0"));
+  EXPECT_THAT(TextsOf(chats, "chat_list", "image"), ElementsAre(testing::Ne(""), "", "", "", ""));
 }
 
 TEST_F(Chats, AManagersMentionOfAllNotifiesTheRoom) {

@@ -96,6 +96,8 @@ ChatSessionUI& OpenChat(UIManager& manager) {
   for (const char* picture : {"wallpaper_city", "none", "wallpaper_snow", "wallpaper_desk"}) {
     sample.AddPicture("1000000001", picture, own);
   }
+  sample.room->RemoveChat(sample.room->chat_list.At(2)->id);
+  sample.room->chat_list.At(2)->text = GetText(Text::DeletedMessage);
   const std::string link = "<a href=\"https://a.example\">https://a.example/share/island</a>";
   const std::string linked = sample.Add("2", "許庭瑜", "大家可以看看 " + link).id;
   Chat& preview = sample.Add("2", "許庭瑜", "存股小島<br>每週六晚上一起讀一章財報書。");

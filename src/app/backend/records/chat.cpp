@@ -50,9 +50,12 @@ void Chat::AfterRead(const DocNode& node) {
 }
 
 void Chat::Empty() {
+  using enum ContentType;
   hidden = true;
   shared = false;
-  type = ContentType::kText;
+  const bool is_further_picture =
+      !root_id.empty() && (type == kPicture || type == kVideo || type == kAnimation);
+  type = is_further_picture ? kPicture : kText;
   text.clear();
   display_text.clear();
   content.clear();

@@ -25,9 +25,9 @@ class Chat : public Record<Chat, ContentData> {
 
   bool IsHidden() const { return hidden || blocked; }
   void AfterRead(const DocNode& node);
-  // Leaves only its place, since somebody has removed it.
+  // Leaves only its place, since somebody has removed it. One of several pictures leaves theirs.
   void Empty();
-  // Whether it is removed, and says so because others had seen it.
+  // Whether it is removed, and says so in its place.
   bool TellsOfRemoval() const { return hidden && !blocked && !text.empty(); }
 
   int32_t seq = 0;      // its place in the room, without gaps

@@ -147,9 +147,9 @@ std::string MessageItem::GetTimeText() const {
 
 std::string MessageItem::GetPlainText() const { return StripMarkup(record->text); }
 
-// The server may withhold the address of a locked picture.
+// The server may withhold the address of a locked picture, and a removed one has none.
 bool MessageItem::HasPicture() const {
-  if (is_locked && record->type == ContentType::kPicture) return true;
+  if ((is_locked || record.IsHidden()) && record->type == ContentType::kPicture) return true;
   return IsSticker() || record->type == ContentType::kVideo || !record->image_path.empty();
 }
 

@@ -74,7 +74,7 @@ MessagePainter::MessagePainter(KW_Project& project, const ControlNames& names)
       video_mark_(project.Find("VideoPanel")),
       lock_mark_(project.Find("LockPanel")),
       progress_disc_(project.Find<KW_BitPanel>("CirclePanel")),
-      more_(project.Find<KW_Label>("CoverLabel")),
+      cell_words_(project.Find<KW_Label>("CoverLabel")),
       play_(project.Find("PlayPanel")),
       pause_(project.Find("PausePanel")),
       play_time_(project.Find<KW_Label>("PlayTimeLabel")),
@@ -224,16 +224,24 @@ void MessagePainter::DrawPictures(MessageItem& item, const Rect& area) const {
   for (size_t i = 0; i < count; ++i) DrawPicture(*pictures[i], cells[i]);
   if (count == pictures.size()) return;
   FillShape(cells.back(), look::kDim, kCardCorner);
-  more_->SetCaption("+" + std::to_string(pictures.size() - count + 1));
-  more_->SetTextColor(look::kWhite);
-  DrawCentered(*more_, cells.back());
+  DrawWords("+" + std::to_string(pictures.size() - count + 1), look::kWhite, cells.back());
+}
+
+void MessagePainter::DrawWords(const std::string& words, const Color& color,
+                               const Rect& place) const {
+  cell_words_->SetCaption(words);
+  cell_words_->SetTextColor(color);
+  DrawCentered(*cell_words_, place);
 }
 
 void MessagePainter::DrawPicture(const MessageItem& item, const Rect& place) const {
   Bitmap* const picture = item.GetShownPicture();
   const bool has_lock =
       item.is_locked && !item.IsSticker() && item.record->type != ContentType::kAnimation;
-  if (!picture) {
+  if (item.record.IsHidden()) {
+    FillShape(place, look::kRowLine, kCardCorner);
+    DrawWords(GetText(Text::Deleted), look::kMuted, place);
+  } else if (!picture) {
     FillShape(place, has_lock ? look::kDim : look::kRowLine, kCardCorner);
     if (!has_lock) DrawCentered(item.is_picture_broken ? *missing_picture_ : *spinner_, place);
     if (!item.is_picture_broken) AppRequestRedraw();

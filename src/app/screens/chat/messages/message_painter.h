@@ -105,6 +105,7 @@ class MessagePainter {
   Size MeasureContent(MessageItem& item, int text_width) const;
   void DrawText(MessageItem& item, const Rect& place) const;
   void DrawPictures(MessageItem& item, const Rect& area) const;
+  void DrawWords(const std::string& words, const Color& color, const Rect& place) const;
   void DrawPicture(const MessageItem& item, const Rect& place) const;
   void DrawVoice(const MessageItem& item, const Rect& place) const;
 
@@ -116,7 +117,7 @@ class MessagePainter {
   KW_Control* const video_mark_;
   KW_Control* const lock_mark_;
   KW_BitPanel* const progress_disc_;
-  KW_Label* const more_;  // counts the pictures that have no cell
+  KW_Label* const cell_words_;
   KW_Control* const play_;
   KW_Control* const pause_;
   KW_Label* const play_time_;

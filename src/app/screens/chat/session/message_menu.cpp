@@ -95,7 +95,8 @@ MessageMenu::Actions MessageMenu::GetActions(const MessageHit& hit) {
     if (!item->GetPlainText().empty()) actions[kCopy] = [=, this] { CopyText(*item); };
     return actions;
   }
-  if (hit.item->is_locked || hit.item->record.IsHidden() || !HasMenu(hit.part)) return actions;
+  const bool is_closed = hit.item->is_locked || hit.GetPressed()->record.IsHidden();
+  if (is_closed || !HasMenu(hit.part)) return actions;
   for (const auto& part : screen_.parts()) part->AddMenuActions(hit, actions);
   if (GetGameCenter()->hosted) {
     actions.erase(kKeep);

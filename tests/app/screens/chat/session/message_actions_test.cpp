@@ -225,6 +225,25 @@ TEST_F(MessageActionsTest, TheKeysKeepAWholeMessageOrEachOfItsPictures) {
   EXPECT_THAT(keep_each(), ElementsAre("1041 1", "1041 0", "1042 0", "1043 0", "1041 1"));
 }
 
+TEST_F(MessageActionsTest, ARemovedPictureStaysOneOfSeveral) {
+  AddPicture(41, "sea");
+  AddPicture(42, "city", 41);
+  AddPicture(43, "dusk", 41);
+  DocNode removal("chat");
+  removal.WriteField("text", GetText(Text::DeletedMessage));
+  for (int i = 0; i < 2; ++i) room_->RemoveChat(GetId(42), removal);  // the others tell of it, too
+  Relay();
+  MessageItem& whole = *chat_.list().Find(GetId(41));
+  ASSERT_THAT(whole.GetPictures(), testing::SizeIs(3));
+  EXPECT_EQ(whole.GetPictures()[2]->record->id, GetId(43));
+  const Rect pictures = whole.shape.pictures.MovedBy(0, chat_.list().GetPlace(whole).top);
+  const std::string height = "," + std::to_string(pictures.top + 50);
+  Do("menu=" + std::to_string(pictures.right - 50) + height);
+  EXPECT_FALSE(IsShown("ClipboardMenuUI"));
+  Do("menu=" + std::to_string(pictures.left + 50) + height);
+  EXPECT_TRUE(IsShown("ClipboardMenuUI"));
+}
+
 TEST_F(MessageActionsTest, NobodyForwardsAPreviewThatTheyHaventSeen) {
   AddPicture(41, "sea");
   for (const int number : {42, 43}) {
