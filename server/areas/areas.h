@@ -92,6 +92,8 @@ void RequireContent(Call& call);
 // Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
 // without having seen it.
 void TakeShownText(Call& call, const std::string& channel);
+// Of removed texts: their votes go with them, unless these also stand elsewhere.
+void RemoveVotes(Call& call, const std::vector<std::string>& texts);
 // People answer, like and vote for what they have seen: refuses a call that names an earlier
 // edition ("seen_edition") than that post, topic, vote or quiz has now. Older programs name none.
 // Notices of earlier changes are read then, so that the next change is told anew.

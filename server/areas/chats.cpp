@@ -446,6 +446,7 @@ void RemoveChat(Call& call) {
   RequireMayChange(call);
   // Its parts go with it. Somebody may be answering it, so its place says that it is gone, and one
   // among several pictures stays a picture's.
+  const std::string text = call.FindText("SELECT text FROM chat WHERE id = :chat_sn");
   call.Change(
       "UPDATE chat SET hidden = 1, shared = 0, image = '', content = '', "
       "type = iif(root_id <> '' AND type IN (2, 4, 7), 2, 0), "
@@ -453,6 +454,7 @@ void RemoveChat(Call& call) {
       "display_text = '', reply_post_id = '', reply_chat_id = '' "
       "WHERE (id = :chat_sn AND NOT hidden) "
       "OR (root_id = :chat_sn AND root_id <> '' AND room_id = :session_sn)");
+  RemoveVotes(call, {text});
   call.Answer("text", call.FindText("SELECT text FROM chat WHERE id = :chat_sn"));
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "

@@ -186,11 +186,16 @@ JOIN topic a ON a.channel_id = t.channel_id
   AND a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id AND a.sender <> t.sender
   AND a.edition > 0;
 
--- The chats that show a vote.
+-- The chats and posts that show a vote.
 CREATE TEMP VIEW vote_chat AS
 SELECT v.id AS vote_id, c.id, c.room_id, c.sender, r.pinned_chat_id = c.id AS is_pinned
 FROM vote_event v JOIN room r ON r.channel_id = v.channel_id
 JOIN chat c ON c.room_id = r.id AND c.id > v.id AND instr(c.text, '<a href=vote:' || v.id || '>');
+
+CREATE TEMP VIEW vote_post AS
+SELECT v.id AS vote_id, p.id, p.root_id
+FROM vote_event v JOIN post p ON p.channel_id = v.channel_id
+  AND instr(p.text, '<a href=vote:' || v.id || '>');
 
 -- Votes that others have answered: by a choice, in words behind a message that shows the vote, or by
 -- liking or quoting a post that does. What a manager has pinned is the manager's word, too.
@@ -203,8 +208,7 @@ OR EXISTS (
     EXISTS (SELECT 1 FROM answered_chat WHERE id = c.id) OR (is_pinned AND NOT EXISTS (
       SELECT 1 FROM standing WHERE channel_id = v.channel_id AND uid = asker() AND manages))))
 OR EXISTS (
-  SELECT 1 FROM post p WHERE p.channel_id = v.channel_id
-    AND instr(p.text, '<a href=vote:' || v.id || '>') AND EXISTS (
+  SELECT 1 FROM vote_post p WHERE vote_id = v.id AND EXISTS (
       SELECT 1 FROM liking WHERE target_id IN (p.id, p.root_id) AND uid <> asker()
       UNION ALL SELECT 1 FROM quoted_post JOIN chat ON chat.id = chat_id
       WHERE post_id = p.id AND (sender <> asker() OR chat_id IN (SELECT id FROM answered_chat))));
@@ -375,7 +379,10 @@ void RemovePost(Call& call) {
     call.Set("_whole", StartPostEdition(call));
     call.Answer("edition", call.FindText("SELECT edition FROM post WHERE id = :_whole"));
   }
+  const std::vector<std::string> texts =
+      call.FindTexts("SELECT text FROM post WHERE :post_sn IN (id, root_id)");
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
+  RemoveVotes(call, texts);
   const std::string pinned_in =
       call.FindText("SELECT id FROM channel WHERE pinned_post_id = :post_sn");
   if (!pinned_in.empty()) PinPost(call, pinned_in, "");
@@ -828,6 +835,21 @@ void RequireSeen(Call& call, const std::string& id) {
       "AND instr(text, :_rewritten) = 1 AND (subject = :_seen OR subject IN "
       "(SELECT id FROM topic WHERE root_id = :_seen AND root_id <> '' "
       "AND edition <= @seen_edition))");
+}
+
+void RemoveVotes(Call& call, const std::vector<std::string>& texts) {
+  for (const std::string& text : texts) {
+    call.Set("_vote", std::string(FindVoteId(text)));
+    const bool is_gone = call.Change(
+        "DELETE FROM vote_event WHERE id = :_vote "
+        "AND NOT EXISTS (SELECT 1 FROM vote_chat WHERE vote_id = :_vote) "
+        "AND NOT EXISTS (SELECT 1 FROM vote_post WHERE vote_id = :_vote)");
+    if (!is_gone) continue;
+    call.Change(
+        "DELETE FROM ballot WHERE option_id IN "
+        "(SELECT id FROM vote_option WHERE event_id = :_vote)");
+    call.Change("DELETE FROM vote_option WHERE event_id = :_vote");
+  }
 }
 
 void TakeShownText(Call& call, const std::string& channel) {

@@ -467,6 +467,24 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   }
 }
 
+TEST_F(Posts, AVoteGoesWithTheLastTextThatShowsIt) {
+  const DocNode made = owner.Call(
+      "submitVoteEvent", {{"channel_sn", channel}, {"name", "吃披薩？"}, {"option1", "好"}});
+  const std::string id = TextAt(made, "event/id"), text = "<a href=vote:" + id + ">吃披薩？</a>";
+  const std::string chat =
+      TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", text}}), "chat_info/id");
+  const std::string post = TextAt(Send(owner, text), "post_info/id");
+  const auto vote = [&] {
+    return StateOf(
+        guest.Call("vote", {{"event_sn", id}, {"option_sn1", TextAt(made, "event/options/id")}}));
+  };
+  owner.Call("removeChat", {{"chat_sn", chat}});
+  EXPECT_EQ(vote(), 1);
+  owner.Call("removePost", {{"post_sn", post}});
+  EXPECT_EQ(vote(), 11);
+  EXPECT_EQ(guest.Call("getVoteEventList", {{"event_sn", id}}).Find("list"), nullptr);
+}
+
 // Whoever puts their name to what others say means the words that they have seen.
 TEST_F(Posts, PeopleAnswerTheWordsThatTheyHaveSeen) {
   struct Answer {
