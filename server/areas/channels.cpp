@@ -233,6 +233,10 @@ void AnswerChannel(Call& call) {
                              kChannelLists);
 }
 
+// Whether those who pass the check need not pay.
+constexpr char kIsForFree[] =
+    "(SELECT price > 0 AND auth_bypass_pay FROM channel WHERE id = :channel_sn)";
+
 // Decides whether a non-member who hasn't paid joins at once or has to be reviewed; refuses
 // otherwise.
 Grant Admit(Call& call) {
@@ -248,14 +252,13 @@ Grant Admit(Call& call) {
     return kPending;
   }
   Call::Require(!answer.empty(), kInvalid);  // which is no guess either
-  // Passing the check admits a member who may still have to pay.
   switch (call.FindNumber("SELECT auth_type FROM channel WHERE id = :channel_sn")) {
     case 1:
       RequireWord(call,
                   "SELECT 1 FROM channel WHERE id = :channel_sn AND password <> '' "
                   "AND password = :join_answer",
                   kWrongAnswer, call.Get("channel_sn"));
-      return kIn;
+      break;
     case 2:
       RequireWord(call,
                   "SELECT 1 FROM join_serial WHERE code = upper(:join_answer) "
@@ -264,10 +267,12 @@ Grant Admit(Call& call) {
       Call::Require(call.Change("UPDATE join_serial SET status = 1 "
                                 "WHERE code = upper(:join_answer) AND status = 0"),
                     kUsedCode);
-      return kIn;
+      break;
     default:
       return kPending;
   }
+  call.Set("_is_for_free", call.FindText(std::string("SELECT ") + kIsForFree));
+  return kIn;
 }
 
 void JoinChannel(Call& call) {
@@ -293,9 +298,10 @@ void JoinChannel(Call& call) {
                 kFull);
   call.Set("_grant", std::to_string(has_paid ? kIn : Admit(call)));
   call.Change(
-      "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image) "
-      "VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image) "
-      "ON CONFLICT DO UPDATE SET grant_status = excluded.grant_status, is_proxy = 0, "
+      "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image, "
+      "bypass_pay) VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image, "
+      "@_is_for_free) ON CONFLICT DO UPDATE SET grant_status = excluded.grant_status, "
+      "is_proxy = 0, bypass_pay = bypass_pay OR excluded.bypass_pay, "
       "nickname = iif(is_muted, nickname, ''), avatar = iif(is_muted, avatar, ''), "
       "join_time = excluded.join_time, join_answer = excluded.join_answer, "
       "join_image = excluded.join_image");
@@ -305,6 +311,10 @@ void JoinChannel(Call& call) {
     TellPartners(call, call.asker, channel);
     // Who comes back is no newcomer, and could make the owner say it again and again.
     if (grant != kRemoved) SendWelcome(call, channel, call.asker);
+    if (call.GetFlag("_is_for_free")) {
+      NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
+                     {.type = NoticeType::kChange, .text = "免費加入了", .subject = call.asker});
+    }
   } else {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
@@ -632,16 +642,13 @@ void PassOnChannel(Call& call) {
 void HandleJoinRequest(Call& call) {
   const bool is_accepted = call.GetFlag("is_accept");
   if (!is_accepted) RequireMayRemove(call);
-  // With "auth_bypass_pay", an accepted applicant need not pay.
   Call::Require(
-      call.Change(is_accepted
-                      ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), bypass_pay = "
-                        "(SELECT price > 0 AND auth_bypass_pay FROM channel "
-                        "WHERE id = :channel_sn) "
-                        "WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"
-                      : "UPDATE member SET grant_status = 2 "
-                        "WHERE channel_id = :channel_sn AND uid = :target_uid "
-                        "AND grant_status = 0"),
+      call.Change(
+          (is_accepted
+               ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), bypass_pay = " +
+                     std::string(kIsForFree)
+               : "UPDATE member SET grant_status = 2") +
+          " WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"),
       kNotFound);
   EndNeedlessRenewals(call);
   AnswerMemberState(call);

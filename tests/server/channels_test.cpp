@@ -627,6 +627,27 @@ TEST_F(Channels, PrivateChannelsWithAPriceCanBeJoined) {
   EXPECT_EQ(StateOf(guest.Call("getTopicList", {{"channel_sn", both}})), 10) << "still unpaid";
 }
 
+TEST_F(Channels, WhoPassesTheCheckNeedNotPayWhereTheOwnerSaysSo) {
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  const auto read_after_joining = [&](const char* rule, const char* is_for_free) {
+    const std::string id = Create({{"is_public", "0"},
+                                   {"auth_type", rule},
+                                   {"join_passwd", "弦"},
+                                   {"price", "9"},
+                                   {"auth_bypass_pay", is_for_free}});
+    const DocNode made = owner.Call("generateJoinSerials", {{"channel_sn", id}, {"amount", "1"}});
+    EXPECT_EQ(Join(guest, id, *rule == '1' ? "弦" : TextAt(made, "list/code")), 1);
+    return StateOf(guest.Call("getTopicList", {{"channel_sn", id}}));
+  };
+  for (const char* rule : {"1", "2"}) {
+    EXPECT_EQ(read_after_joining(rule, "0"), 10);
+    EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"), IsEmpty());
+    EXPECT_EQ(read_after_joining(rule, "1"), 1);
+    EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"), "「guest」免費加入了");
+    owner.Call("setNotificationStatus", {{"status", "2"}});
+  }
+}
+
 TEST_F(Channels, ANameCountsMoreThanADescription) {
   owner.Call("submitChannel", {{"channel_sn", channel},
                                {"name", "存股小島"},

@@ -138,6 +138,19 @@ TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
   for (const auto& [name, value] : wanted) EXPECT_EQ(Sent("submitChannel", name), value) << name;
 }
 
+TEST_F(ChannelPageTest, WhatIsPaidAndByWhomIsTheOwnersBusiness) {
+  channel_->price = 300;
+  channel_->is_public = false;
+  const auto is_shown = [&](const char* control) { return page_.Require(control)->visible(); };
+  Edit();
+  EXPECT_TRUE(is_shown("Edit1") && is_shown("CheckButton6"));
+  channel_->creator = "2";
+  channel_->is_proxy = true;
+  Show(channel_);
+  page_.SetEditMode(true);
+  EXPECT_FALSE(is_shown("Edit1") || is_shown("CheckButton6"));
+}
+
 TEST_F(ChannelPageTest, AnotherWayToJoinMovesThePageOnlyWhenItGetsShorter) {
   Edit();
   Press("CheckButton2");

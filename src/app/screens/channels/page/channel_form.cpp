@@ -131,7 +131,7 @@ void ChannelForm::ShowSections() {
       {"SerialPanel", asks_for(JoinRule::kSerial)},
       {"PayTypePanel", may_charge && is_owner},
       {"PriceEditPanel", charges && is_owner},
-      {"BypassPayPanel", charges && is_private},
+      {"BypassPayPanel", charges && is_owner && is_private},
       {"PayeePanel", may_charge && is_owner},
       {"BotEditPanel", true},
       {"SubmitPanel", true},
