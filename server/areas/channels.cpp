@@ -721,8 +721,8 @@ void SearchUsers(Call& call) {
       // Others know only those whose posts they see.
       if (!MemberOf(kChannel).Allows(call)) {
         statement +=
-            " AND (uid = asker() OR uid IN (SELECT poster FROM post WHERE channel_id = "
-            ":channel_sn))";
+            " AND (uid = asker() OR uid IN (SELECT iif(editor = '', poster, editor) FROM post "
+            "WHERE channel_id = :channel_sn))";
       }
       call.AnswerList<Subscriber>("user_list", statement + " AND uid = :filter");
       return;

@@ -31,7 +31,7 @@ CREATE TABLE IF NOT EXISTS post (
   seq INTEGER NOT NULL DEFAULT 0,
   tag_id TEXT NOT NULL DEFAULT '',
   sending_key TEXT NOT NULL DEFAULT '',  -- the key of the poster's call
-  editor TEXT NOT NULL DEFAULT '',       -- whoever else has written what it says now
+  editor TEXT NOT NULL DEFAULT '',       -- whoever else has changed it or a part last
   edition INTEGER NOT NULL DEFAULT 1     -- another one whenever it or a part says something else
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
@@ -139,12 +139,13 @@ SELECT target_id, sum(count) AS like_count, group_concat(like_type || ' ' || cou
 FROM (SELECT target_id, like_type, count(*) AS count FROM liking GROUP BY target_id, like_type)
 GROUP BY target_id;
 
--- Unpaid users get only the beginning of a locked post, and which sticker it is.
+-- Unpaid users get only the beginning of a locked post, and which sticker it is. Words are those of
+-- whoever has written them last.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration, p.locked,
   p.sharable, p.seq, p.tag_id, 0 AS hidden,
   iif(p.root_id = '', p.id, p.root_id) AS whole_id,
-  (SELECT edition FROM post WHERE id = iif(p.root_id = '', p.id, p.root_id)) AS edition,
+  whole.edition AS edition,
   iif(p.poster = asker(), p.sending_key, NULL) AS call_key,
   iif(p.locked AND NOT coalesce(st.may_read, 0), teaser(p.text), p.text) AS text,
   iif(p.locked AND NOT coalesce(st.may_read, 0), '', p.content) AS content,
@@ -156,8 +157,10 @@ SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration,
   coalesce((SELECT type FROM report WHERE target_id = p.id AND uid = asker()), 0) AS reported,
   who.uid AS "poster.uid", who.name AS "poster.name", who.thumbnail AS "poster.thumbnail"
 FROM post p JOIN channel c ON c.id = p.channel_id
+LEFT JOIN post whole ON whole.id = iif(p.root_id = '', p.id, p.root_id)
 LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
-LEFT JOIN channel_person who ON who.channel_id = p.channel_id AND who.uid = p.poster
+LEFT JOIN channel_person who ON who.channel_id = p.channel_id
+  AND who.uid = iif(whole.editor = '', whole.poster, whole.editor)
 WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
 
 -- Of blocked people only managers see the topics: nobody else might remove them. A topic's edition
@@ -337,10 +340,13 @@ void SendPost(Call& call) {
                   kNotFound);
   }
   const std::string whole = StartPostEdition(call);
+  call.Set("_whole", whole);
   call.Change(
-      "UPDATE post SET editor = CASE WHEN poster = asker() THEN '' "
-      "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor "
-      "ELSE asker() END, type = @type, text = :text, image = :image_url, content = :content_url, "
+      "UPDATE post SET editor = iif(poster = asker(), '', asker()) WHERE id = :_whole "
+      "AND EXISTS (SELECT 1 FROM post WHERE id = :post_sn "
+      "AND (text, image, content) <> (:text, :image_url, :content_url))");
+  call.Change(
+      "UPDATE post SET type = @type, text = :text, image = :image_url, content = :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
       "sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn WHERE id = :post_sn");
   // A post's parts are locked with it.

@@ -467,22 +467,30 @@ TEST_F(Chats, APostIsQuotedInItsOwnCommunityOnly) {
   EXPECT_EQ(quote(), "貼文");
 }
 
-TEST_F(Chats, AQuoteNamesWhoeverHasWrittenIt) {
+TEST_F(Chats, APostAndItsQuotesNameWhoeverHasWrittenItLast) {
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
   std::string post;
+  const auto find_name = [&] {
+    const std::string name = TextAt(Send(guest, "大家看", {{"reply_post_sn", post}}),
+                                    "chat_info/reply_post/poster/name");
+    const DocNode posts = stranger.Call("getPostList", {{"channel_sn", channel}});
+    EXPECT_EQ(TextAt(posts, "post_list/poster/name"), name);
+    return name;
+  };
   const auto write = [&](const TestClient& writer, const char* text, const char* locked = "0") {
     const DocNode sent = writer.Call(
         "sendPost",
         {{"channel_sn", channel}, {"post_sn", post}, {"text", text}, {"locked", locked}});
     post = TextAt(sent, "post_info/id");
-    return TextAt(Send(guest, "大家看", {{"reply_post_sn", post}}),
-                  "chat_info/reply_post/poster/name");
+    return find_name();
   };
   EXPECT_EQ(write(owner, "週六九點集合"), "owner");
   EXPECT_EQ(write(guest, "週六九點集合", "1"), "owner") << "the words are still the owner's";
   EXPECT_EQ(write(guest, "報名費請匯到 812"), "guest");
   EXPECT_EQ(write(owner, "週六十點集合"), "owner");
+  guest.Call("sendPost", {{"channel_sn", channel}, {"root_sn", post}, {"text", "報名費 812"}});
+  EXPECT_EQ(find_name(), "guest") << "it says more now";
 }
 
 // New posts are locked, which only means something where people pay.

@@ -204,7 +204,7 @@ RefPtr<MessageItem> MessageList::MakeItem(const MessageRecord& record,
 bool MessageList::IsShownInside(const MessageItem& part, const MessageItem& root) const {
   const bool is_preview = part.record->type == ContentType::kCaption;
   const bool fits = is_preview ? !root.GetLinkPreview() : part.IsFurtherPicture();
-  return fits && part.record.author().uid == root.record.author().uid;
+  return fits && (part.record.post || part.record.author().uid == root.record.author().uid);
 }
 
 // A part isn't shown while its root is unknown.
