@@ -182,6 +182,8 @@ size_t Utf8BomLength(std::string_view text) { return text.starts_with("\xEF\xBB\
 size_t Utf16BomLength(std::string_view text) { return text.starts_with("\xFF\xFE") ? 2 : 0; }
 
 size_t Utf8CharLength(std::string_view text) {
+  // No emoji is longer. Marks without end would make a character wider than any line.
+  constexpr size_t kLongest = 48;
   size_t length = 0;
   while (true) {
     const CodePoint base = DecodeCodePoint(text.substr(length));
@@ -192,8 +194,11 @@ size_t Utf8CharLength(std::string_view text) {
       next = DecodeCodePoint(text.substr(length));
     };
     if (IsRegionalIndicator(base.code) && IsRegionalIndicator(next.code)) take_next();
-    while (IsMark(next.code) && (base.code >= 0x80 || !IsSkinTone(next.code))) take_next();
-    if (next.code != kJoiner) return length;
+    const bool takes_tones = base.code >= 0x80;
+    while (length < kLongest && IsMark(next.code) && (takes_tones || !IsSkinTone(next.code))) {
+      take_next();
+    }
+    if (next.code != kJoiner || length >= kLongest) return length;
     take_next();
     if (!IsPictograph(next.code)) return length;
   }

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "kit/base/line_breaks.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -109,6 +110,19 @@ TEST_F(ShapeFontTest, JoinedEmojiAreOneGlyph) {
   for (const char* text : {"👍🏽", "👩‍💻", "👨‍👩‍👧‍👦", "🇹🇼", "❤️", "1️⃣"})
     EXPECT_EQ(Width(text), emoji) << text;
   EXPECT_EQ(Width("👍👍👍"), 3 * emoji);
+}
+
+// A font shows each mark that it can't put on a character as a picture of its own.
+TEST_F(ShapeFontTest, NoCharacterIsWiderThanALine) {
+  constexpr int kLine = 300;
+  for (const std::string mark : {"\u20E3", "\U0001F3FD", "\u200D😀"}) {
+    std::string text = "中";
+    for (int i = 0; i < 100; ++i) text += mark;
+    EXPECT_GT(Width(text), kLine);
+    const size_t length =
+        FitLine(text, kLine, [this](std::string_view part) { return Width(part); });
+    EXPECT_LE(Width(text.substr(0, length)), kLine) << mark;
+  }
 }
 
 TEST_F(ShapeFontTest, ShowsEmojiSentAsSurrogates) {
