@@ -90,6 +90,19 @@ std::vector<Break> FindBreaks(std::string_view text, BreakAt where, float ems_pe
   return breaks;
 }
 
+// Where the part of a host begins that somebody has registered: "shop.example" or "shop.com.tw".
+size_t FindRegisteredPart(std::string_view host) {
+  constexpr size_t kLongestKind = 4;  // "com", "club"
+  host = host.substr(0, host.find_last_not_of(".:0123456789") + 1);
+  const size_t end = std::min(host.rfind('.'), host.size());
+  size_t dot = host.substr(0, end).rfind('.');
+  const bool has_land = host.size() == end + std::size("tw");
+  if (dot != host.npos && has_land && end - dot - 1 <= kLongestKind) {
+    dot = host.substr(0, dot).rfind('.');
+  }
+  return dot + 1;
+}
+
 }  // namespace
 
 bool MayBreakBetween(std::string_view before, std::string_view after) {
@@ -152,11 +165,11 @@ std::string FitAddress(std::string_view address,
     while (length > 0 && U8_IS_TRAIL(text[length])) --length;
     return std::string(text.substr(0, length)).append(kCut);
   };
-  // How much of a text fits when the rest is cut off, or one less than the least.
-  const auto find_length = [&](std::string_view text, size_t least) {
-    const auto lengths = std::views::iota(least, std::max(least, text.size()));
-    const auto beyond = std::ranges::partition_point(
-        lengths, [&](size_t length) { return fits(cut_behind(text, length)); });
+  // The greatest length at which a cut text fits, or one less than the least.
+  const auto find_length = [&](size_t least, size_t end, const auto& cut) {
+    const auto lengths = std::views::iota(least, std::max(least, end));
+    const auto beyond =
+        std::ranges::partition_point(lengths, [&](size_t length) { return fits(cut(length)); });
     return least + (beyond - lengths.begin()) - 1;
   };
   if (fits(address)) return std::string(address);
@@ -164,18 +177,26 @@ std::string FitAddress(std::string_view address,
   const size_t start = small_letters == "https://"            ? 8
                        : small_letters.starts_with("http://") ? 7
                                                               : 0;
-  const size_t end = std::min(address.find_first_of("/?#", start), address.size());
-  if (const size_t length = find_length(address, end + 1); length > end) {
-    return cut_behind(address, length);
+  const bool is_person = address.starts_with('@');
+  const size_t end = is_person ? 0 : std::min(address.find_first_of("/?#", start), address.size());
+  const auto cut_path = [&](size_t length) { return cut_behind(address, length); };
+  if (const size_t length = find_length(end + 1, address.size(), cut_path); length > end) {
+    return cut_path(length);
   }
   std::string_view host = address.substr(start, end - start);
   const std::string_view behind = end < address.size() ? "/…" : "";
+  const size_t registered = host.size() - FindRegisteredPart(host);
   for (std::string shown(host);; shown = std::string(kCut).append(host)) {
     if (fits(shown.append(behind))) return shown;
-    const size_t dot = host.find('.');
-    if (dot == host.npos) return cut_behind(host, find_length(host, 1));
-    host.remove_prefix(dot + 1);
+    if (host.size() == registered) break;
+    host.remove_prefix(host.find('.') + 1);
   }
+  const size_t dot = std::min(host.find('.'), host.size());
+  const auto cut_name = [&](size_t length) {
+    return cut_behind(host, length).append(host.substr(dot));
+  };
+  const size_t length = find_length(1, dot, cut_name);
+  return length > 0 ? cut_name(length) : std::string(kCut);
 }
 
 }  // namespace quorli

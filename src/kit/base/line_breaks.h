@@ -28,7 +28,8 @@ size_t FitLine(std::string_view text, int width,
                const std::function<int(std::string_view)>& measure);
 
 // A web address as one line shows it. What is cut off leaves "…", and the end of the host stays, by
-// whole names: "…evil.example/…" never looks like another place.
+// whole names: "…evil.example/…" never looks like another place. Where what somebody has registered
+// is too long itself, its name keeps the beginning: "very-long-n….com.tw".
 std::string FitAddress(std::string_view address, const std::function<bool(std::string_view)>& fits);
 
 }  // namespace quorli

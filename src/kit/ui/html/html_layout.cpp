@@ -140,11 +140,14 @@ class LineFiller {
     const auto fits = [&](std::string_view text, int beside = 0) {
       return Last().width + run.TextExtent(text).width + beside <= page_.width;
     };
+    const int mark = run.TextExtent("。").width;  // which can't begin the next line
     if (!Last().runs.empty()) {
       if (fits(run.text)) return PlaceText(run, run.text);
-      ContinueWithWord(run, run.text);
+      const bool fits_alone = run.TextExtent(run.text).width + mark <= page_.width;
+      if (fits_alone) ContinueWithWord(run, run.text);
+      // What stands before an address that is cut would look like its beginning.
+      if (!fits(run.text, mark)) ContinueOnNextLine(run);
     }
-    const int mark = run.TextExtent("。").width;  // which can't begin the next line
     PlaceText(run, FitAddress(run.text, [&](std::string_view text) { return fits(text, mark); }));
   }
 

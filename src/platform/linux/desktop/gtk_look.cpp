@@ -106,7 +106,8 @@ void ShowHost(GtkWidget* label, const std::string& host, int width) {
     gtk_label_set_text(GTK_LABEL(label), shown.c_str());
     gtk_label_set_attributes(GTK_LABEL(label), letters);
     pango_attr_list_unref(letters);
-    if (shown == host || std::ranges::count(shown, '.') >= 2) return;
+    const bool has_whole_names = shown.starts_with("…") && std::ranges::count(shown, '.') >= 2;
+    if (shown == host || has_whole_names) return;
   }
 }
 

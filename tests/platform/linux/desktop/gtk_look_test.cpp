@@ -10,7 +10,7 @@
 namespace quorli {
 namespace {
 
-TEST(GtkLookTest, AHostIsCutBetweenItsNamesOnly) {
+TEST(GtkLookTest, NoHostIsCutToTheEndOfAnother) {
   DesktopSession::Get();
   ASSERT_TRUE(GtkHost::Init());
   GtkWidget* const label = gtk_label_new("");
@@ -31,7 +31,15 @@ TEST(GtkLookTest, AHostIsCutBetweenItsNamesOnly) {
         continue;
       }
       EXPECT_LE(needed, width) << host;
-      if (shown != host) EXPECT_TRUE(host.ends_with("." + shown.substr(cut.size()))) << shown;
+      if (shown == host) continue;
+      const size_t start = shown.find(cut);
+      const std::string end = shown.substr(start + cut.size());
+      EXPECT_TRUE(host.ends_with(start == 0 ? "." + end : end)) << shown;
+      if (start > 0) {
+        EXPECT_TRUE(end.starts_with('.') &&
+                    ("." + host).find("." + shown.substr(0, start)) != host.npos)
+            << shown;
+      }
     }
   }
   g_object_unref(label);
