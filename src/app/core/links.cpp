@@ -12,10 +12,12 @@
 #include "kit/base/line_breaks.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/text_direction.h"
+#include "kit/base/text_table.h"
 #include "platform/registry_key.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
 #include "platform/web_view_dialog.h"
+#include "texts/chat.h"
 
 namespace quorli {
 namespace {
@@ -69,9 +71,12 @@ bool OpenChannelLink(const std::string& address) {
 
 constexpr const char* kLeftToRight = "\u200E";  // the host stands at the left
 
-// Empty for places in this community.
-std::string GetForeignHost(const std::string& address) {
-  return GetGameCenter()->IsApiServerUrl(address) ? "" : GetReadableHost(address);
+// What stands before a file's name, which may look like an address: where it comes from, or for one
+// of this community what it is.
+std::string GetOrigin(const ContentData& file) {
+  const std::string host = GetReadableHost(file.content);
+  const bool is_from_here = host.empty() || GetGameCenter()->IsApiServerUrl(file.content);
+  return is_from_here ? GetText(Text::File) : host;
 }
 
 std::string GetRealName(const ContentData& file) {
@@ -100,17 +105,16 @@ bool OpenPaymentPage(const std::string& address) {
 }
 
 std::string GetFileName(const ContentData& file, int host_letters) {
-  const std::string name = GetRealName(file), host = GetForeignHost(file.content);
-  if (host.empty()) return name;
+  const std::string name = GetRealName(file);
   const auto fits = [=](std::string_view shown) { return std::ssize(shown) <= host_letters; };
-  return (HasRightToLeft(name) ? kLeftToRight : "") + FitAddress(host, fits) + " · " + name;
+  return (HasRightToLeft(name) ? kLeftToRight : "") + FitAddress(GetOrigin(file), fits) + " · " +
+         name;
 }
 
 std::string MarkupFile(const ContentData& file) {
-  const std::string name = EscapeHtml(GetRealName(file)), host = GetForeignHost(file.content);
-  const std::string link = "<a href=\"" + EscapeHtml(file.content) + "\">";
-  if (host.empty()) return link + name + "</a>";
-  return (HasRightToLeft(name) ? kLeftToRight : "") + link + host + "</a> · " + name;
+  const std::string name = EscapeHtml(GetRealName(file));
+  return (HasRightToLeft(name) ? kLeftToRight : "") + ("<a href=\"" + EscapeHtml(file.content)) +
+         "\">" + GetOrigin(file) + "</a> · " + name;
 }
 
 bool AppFilterWebNavigation(const std::string& address) {

@@ -13,10 +13,10 @@ bool OpenLink(const std::string& address, bool outside = false);
 // One that the server has named for an order.
 bool OpenPaymentPage(const std::string& address);
 
-// The name of a file with the ending that it really has. A file from elsewhere has the end of its
-// host before the name.
+// The name of a file with the ending that it really has. Before it stands that it is a file, or for
+// one from elsewhere the end of its host.
 std::string GetFileName(const ContentData& file, int host_letters = 30);
-// The same with a link: the host is one when there is one, otherwise the name.
+// The same with a link on what stands before the name.
 std::string MarkupFile(const ContentData& file);
 
 // Returns whether the web view may navigate there. Our server reports the result of a payment by

@@ -174,6 +174,7 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
       {"https://bank.example/plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
       {"https:⁄⁄bank.example∕plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
       {"bank.example/", "http://a.example/plan.pdf", "a.example · .pdf"},
+      {"www.bank.example", "", "檔案 · www.bank.example"},
   };
   for (const auto& [name, address, shown] : kCases) {
     ContentData file;

@@ -105,7 +105,8 @@ KeptHit KeptPainter::HitCard(KeptCell& cell, const Rect& place, Point point) con
   text_.SetBounds(shape.text);
   const HTMLRun* const run =
       text_.ElementAt(point.x - shape.text.left, point.y - shape.text.top, /*links_only=*/true);
-  return {.link = run ? run->link : ""};
+  if (run) return {.link = run->link};
+  return {.tile = cell.entry().type() == ContentType::kFile ? &cell.entry() : nullptr};
 }
 
 // --- Drawing ---
