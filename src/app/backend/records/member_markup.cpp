@@ -1,5 +1,8 @@
 #include "app/backend/records/member_markup.h"
 
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -191,6 +194,19 @@ class MarkupCopy {
   std::optional<size_t> address_end_;  // of one that nothing but Chinese has followed yet
 };
 
+// Whether people could read it as an address or a file, whatever its letters are written with.
+bool LooksLikeAddress(const std::string& word) {
+  UErrorCode error = U_ZERO_ERROR;
+  const icu::UnicodeString letters = icu::Normalizer2::getNFKCCasefoldInstance(error)->normalize(
+      icu::UnicodeString::fromUTF8(word), error);
+  for (int i = 0; i < letters.length(); ++i) {
+    const bool is_dot = letters[i] == u'.' ? letters[i - 1] != u'.'
+                                           : letters[i] == u'。' && u_isalnum(letters[i - 1]);
+    if (is_dot && u_isalpha(letters[i + 1]) && u_isalpha(letters[i + 2])) return true;
+  }
+  return letters.indexOf(u"://") >= 0;
+}
+
 }  // namespace
 
 std::string GetReadableHost(std::string_view address) {
@@ -228,6 +244,23 @@ std::string CleanFileName(std::string_view markup, std::string_view address) {
   const std::string ending = GetExtension(address);
   if (!ending.empty() && !LowerAscii(name).ends_with("." + ending)) name += "." + ending;
   return EscapeHtml(name);
+}
+
+std::string HideAddresses(std::string_view text) {
+  std::string shown, word;
+  const auto end_word = [&] {
+    shown += LooksLikeAddress(word) ? "…" : word;
+    word.clear();
+  };
+  while (!text.empty()) {
+    const bool is_blank = text.front() == ' ' || text.front() == '\n';
+    const size_t length = is_blank ? 1 : MeasureChineseLetter(text);
+    if (length > 0) end_word();
+    (length > 0 ? shown : word) += text.substr(0, std::max<size_t>(length, 1));
+    text.remove_prefix(std::max<size_t>(length, 1));
+  }
+  end_word();
+  return shown;
 }
 
 std::string_view FindVoteId(std::string_view markup) {

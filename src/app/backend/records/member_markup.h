@@ -15,6 +15,10 @@ std::string CleanMarkup(std::string_view markup);
 // is opened.
 std::string CleanFileName(std::string_view markup, std::string_view address);
 
+// The words of a preview, which opens its page wherever it is pressed. What could be read as the
+// address of another one, or as a file, becomes "…".
+std::string HideAddresses(std::string_view text);
+
 // Returns the id of the vote that is shown in place of a text; empty for other texts.
 std::string_view FindVoteId(std::string_view markup);
 

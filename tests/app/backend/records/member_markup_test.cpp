@@ -191,6 +191,20 @@ TEST_F(MemberMarkupTest, PlacesInTheProgramAreCalledWhatTheyAre) {
   }
 }
 
+TEST_F(MemberMarkupTest, APreviewNamesNoAddressOrFile) {
+  constexpr const char* kCases[][2] = {
+      {"https://www.bank.example/login", "…"},
+      {"登入www.bank.example，謝謝\n好", "登入…謝謝\n好"},
+      {"玉山銀行.tw 登入", "玉山銀行… 登入"},
+      {"Bank.example OK", "… OK"},
+      {"ｂａｎｋ．ｔｗ 𝗯𝗮𝗻𝗸.𝘁𝘄 bank。tw bank｡tw http：／／bank", "… … … … …"},
+      {"報表.pdf", "報表…"},
+      {"第 2.5 節。Hello 等...ok 1.登入 2.付款 U.S. 12:30~",
+       "第 2.5 節。Hello 等...ok 1.登入 2.付款 U.S. 12:30~"},
+  };
+  for (const auto& [written, shown] : kCases) EXPECT_EQ(HideAddresses(written), shown);
+}
+
 TEST_F(MemberMarkupTest, HoldsForEveryMessageThatIsRead) {
   DocNode node("chat");
   node.WriteField("text", std::string("ls<font color=white>; rm</font>"));

@@ -18,8 +18,6 @@
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/presets/emoji_preset.h"
-#include "kit/ui/html/html_attributes.h"
-#include "kit/ui/html/html_token.h"
 #include "platform/audio_player.h"
 #include "texts/chat.h"
 
@@ -43,17 +41,6 @@ std::unique_ptr<ChatQuote> MakeQuote(const Chat* chat) {
 int CountPlays(ContentType type) {
   constexpr int kStickerPlays = 3;
   return type == ContentType::kAnimation ? PictureAnimation::kForever : kStickerPlays;
-}
-
-// A preview leads to one place as a whole. What looks like a link in it would promise another.
-std::string DropLinks(std::string_view markup) {
-  std::string text;
-  while (!markup.empty()) {
-    const HTMLToken token = TakeHTMLToken(&markup);
-    const bool is_end = token.tag.starts_with('/');
-    if (GetTagName(token.tag.substr(is_end ? 1 : 0)) != "a") text += token.source;
-  }
-  return text;
 }
 
 }  // namespace
@@ -132,8 +119,10 @@ std::string MessageItem::GetMarkup() const {
   const bool leads_to_channel =
       record->content.starts_with(GetGameCenter()->GetChannelShareUrl(""));
   const std::string host = leads_to_channel ? "" : GetReadableHost(record->content);
-  const std::string text = DropLinks(record->text);
-  return host.empty() ? text : GetText(Text::LinkPreview, EscapeHtml(record->content), host, text);
+  const std::string text = StripMarkup(record->text);
+  if (host.empty()) return EscapeHtml(text);
+  return GetText(Text::LinkPreview, EscapeHtml(record->content), host,
+                 EscapeHtml(HideAddresses(text)));
 }
 
 std::string MessageItem::GetTimeText() const {

@@ -436,6 +436,15 @@ TEST_F(ChatListTest, NamesThePlaceThatAPreviewOrAFileComesFrom) {
   }
 }
 
+TEST_F(ChatListTest, APreviewsWordsAreNoAddress) {
+  const RefPtr<Chat> chat = AddChat(60, "<b>https://www.ba</b>nk.example/login</b><br>登入");
+  chat->type = ContentType::kCaption;
+  chat->content = "https://bad.example";
+  list_.Open(room_);
+  EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(),
+              testing::EndsWith(">bad.example</a></font><br>…<br>登入"));
+}
+
 TEST_F(ChatListTest, APreviewOfAPaymentNamesItsPlace) {
   const RefPtr<Chat> chat = AddChat(60, "讀書會的訂閱");
   chat->type = ContentType::kCaption;
