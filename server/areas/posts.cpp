@@ -305,17 +305,31 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
   }
 }
 
-// A post is liked, and locked, with all its parts. Returns which one it is.
-std::string StartPostEdition(Call& call) {
-  const std::string whole =
-      call.FindText("SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :post_sn");
+// A post is liked, locked and named with all its parts: which one it is.
+void UseWholePost(Call& call) {
+  call.Set("_whole",
+           call.FindText("SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :post_sn"));
+}
+
+void StartPostEdition(Call& call) {
   StartEdition(
       call,
       "SELECT part.channel_id, part.type, part.tag_id, part.text, part.image, part.content, "
       "whole.locked, part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
       "WHERE part.id = :post_sn",
-      "貼文", {.content = whole, .subject = whole});
-  return whole;
+      "貼文", {.content = call.Get("_whole"), .subject = call.Get("_whole")});
+  call.Change(
+      "UPDATE post SET editor = iif(poster = asker(), '', asker()) WHERE id = :_whole "
+      "AND EXISTS (SELECT 1 FROM post WHERE id = :post_sn "
+      "AND (text, image, content) <> (:text, :image_url, :content_url))");
+}
+
+void TellPosters(Call& call, const std::string& change, const std::string& words) {
+  NotifyOfChange(call,
+                 call.FindTexts("SELECT DISTINCT poster FROM post WHERE id IN (:post_sn, :_whole)"),
+                 {.type = NoticeType::kChange,
+                  .text = change + "你的貼文：" + ToPlainText(words, 120),
+                  .content = call.Get("_whole")});
 }
 
 // With "root_sn" it is a further part of that post, such as a picture.
@@ -339,12 +353,8 @@ void SendPost(Call& call) {
     Call::Require(call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
                   kNotFound);
   }
-  const std::string whole = StartPostEdition(call);
-  call.Set("_whole", whole);
-  call.Change(
-      "UPDATE post SET editor = iif(poster = asker(), '', asker()) WHERE id = :_whole "
-      "AND EXISTS (SELECT 1 FROM post WHERE id = :post_sn "
-      "AND (text, image, content) <> (:text, :image_url, :content_url))");
+  UseWholePost(call);
+  StartPostEdition(call);
   call.Change(
       "UPDATE post SET type = @type, text = :text, image = :image_url, content = :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
@@ -354,12 +364,7 @@ void SendPost(Call& call) {
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
       "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
-  NotifyOfChange(call,
-                 call.FindTexts("SELECT DISTINCT poster FROM post WHERE id = :post_sn "
-                                "OR id = (SELECT root_id FROM post WHERE id = :post_sn)"),
-                 {.type = NoticeType::kChange,
-                  .text = "改了你的貼文：" + ToPlainText(call.Get("text"), 120),
-                  .content = whole});
+  TellPosters(call, "改了", call.Get("text"));
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,
@@ -379,10 +384,12 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
 }
 
 void RemovePost(Call& call) {
+  call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
+  UseWholePost(call);
+  TellPosters(call, "刪了", call.FindText("SELECT text FROM post WHERE id = :post_sn"));
   if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
-    call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
-    call.Set("_whole", StartPostEdition(call));
+    StartPostEdition(call);
     call.Answer("edition", call.FindText("SELECT edition FROM post WHERE id = :_whole"));
   }
   const std::vector<std::string> texts =

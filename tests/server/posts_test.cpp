@@ -33,6 +33,23 @@ TEST_F(Posts, TheBoardIsTheManagers) {
   EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
 }
 
+TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
+  const std::string post = TextAt(Send(owner, "我們"), "post_info/id");
+  const std::string part = TextAt(Send(owner, "不收會費", {{"root_sn", post}}), "post_info/id");
+  Send(owner, "，請大家", {{"root_sn", post}});
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  const auto find_name = [&] {
+    return TextAt(guest.Call("getPostList", {{"channel_sn", channel}}), "post_list/poster/name");
+  };
+  EXPECT_EQ(find_name(), "owner");
+  guest.Call("removePost", {{"post_sn", part}});
+  EXPECT_EQ(find_name(), "guest");
+  guest.Call("removePost", {{"post_sn", post}});
+  EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"),
+              ElementsAre("「guest」刪了你的貼文：我們", "「guest」刪了你的貼文：不收會費"));
+}
+
 TEST_F(Posts, APinnedPostIsToldToTheMembers) {
   const std::string id = TextAt(Send(owner, "公告"), "post_info/id");
   ChatConnection guests(server);
