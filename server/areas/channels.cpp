@@ -104,15 +104,16 @@ CREATE TABLE IF NOT EXISTS ex_product (
 constexpr char kViews[] = R"sql(
 -- These two read one table alone, so that others can join them without looking at every row.
 
--- A user's permissions in a channel.
+-- A user's permissions in a channel. Blocked people who have paid once and for all (4) are no members,
+-- but may still come in and read.
 CREATE TEMP VIEW standing AS
-SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in,
+SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in, m.grant_status IN (1, 4) AS is_admitted,
   m.uid = (SELECT creator FROM channel WHERE id = m.channel_id) AS owns,
   m.grant_status = 1 AND (m.is_proxy
     OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS manages,
   m.grant_status = 1 AND (NOT m.is_muted OR m.is_proxy
     OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS speaks,
-  m.grant_status = 1 AND (m.bypass_pay OR m.is_proxy
+  m.grant_status IN (1, 4) AND (m.bypass_pay OR m.is_proxy
     OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND (price = 0 OR creator = m.uid))
     OR EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id
       AND a.uid = m.uid)) AS may_read
@@ -124,7 +125,7 @@ SELECT c.id AS channel_id,
   coalesce(2 + st.may_read + st.manages, c.is_public AND NOT c.is_hidden) AS role,
   coalesce(st.speaks, 0) AS speaks
 FROM channel c
-LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker() AND st.is_in;
+LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker() AND st.is_admitted;
 
 -- Managers may go by another name in a channel. For those who may not speak there, it is the name
 -- that they had (KeepNames).
@@ -160,11 +161,14 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
   c.combo_schedule_price, c.discount_schedule_id, c.wallpaper, c.nimbrachannelid,
   -- Where places are limited, those who haven't paid take none.
   (SELECT count(*) FROM standing WHERE channel_id = c.id
-    AND iif(c.entry_limit, may_read, is_in)) AS subscribe_count,
+    AND is_in AND (may_read OR NOT c.entry_limit)) AS subscribe_count,
   iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
   iif(m.is_proxy OR c.creator = m.uid, c.welcome_msg, NULL) AS welcome_msg,
-  coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted, 0) AS is_muted,
-  coalesce(m.grant_status, 0) AS grant_status, coalesce(m.is_proxy, 0) AS is_proxy,
+  -- Programs show whoever may only read as a muted member.
+  coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted OR m.grant_status = 4, 0)
+    AS is_muted,
+  coalesce(iif(m.grant_status = 4, 1, m.grant_status), 0) AS grant_status,
+  coalesce(m.is_proxy, 0) AS is_proxy,
   coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time, m.join_time,
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = c.id AND a.uid = asker())
     AS is_unlock,
@@ -194,11 +198,10 @@ UNION ALL SELECT channel_id, uid, 0, 0, 0, 0 FROM (
   SELECT channel_id, uid FROM active_subscription
   UNION ALL SELECT s.channel_id, t.uid FROM signup t JOIN schedule s ON s.id = t.schedule_id
   WHERE t.is_paid AND (s.status < 2 OR max(s.start_time, t.create_time) > unixepoch() - 604800)) p
-WHERE uid IN (SELECT uid FROM login)
-  AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = p.channel_id AND uid = p.uid);
+WHERE uid IN (SELECT uid FROM login);
 )sql";
 
-enum Grant { kPending = 0, kIn = 1, kRejected = 2, kRemoved = 3 };
+enum Grant { kPending = 0, kIn = 1, kRejected = 2, kRemoved = 3, kReadsOnly = 4 };
 
 // Refusals of these calls.
 constexpr int kUnderReview = 3, kWrongAnswer = 4, kNoSuchCode = 5, kUsedCode = 6, kBlocked = 7,
@@ -217,7 +220,9 @@ void SearchChannels(Call& call) {
   if (call.GetFlag("is_serial")) {
     statement += "id = :filter";
   } else if (call.GetFlag("has_joined")) {
-    statement += "id IN (SELECT channel_id FROM member WHERE uid = asker() AND grant_status < 2)";
+    statement +=
+        "id IN (SELECT channel_id FROM member WHERE uid = asker() "
+        "AND grant_status IN (0, 1, 4))";
     statement +=
         " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, join_time DESC, id DESC";
   } else {
@@ -290,13 +295,16 @@ void JoinChannel(Call& call) {
       "SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock UNION ALL "
       "SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn AND uid = asker() AND is_paid");
   Call::Require(grant != kPending || has_paid, kUnderReview);
-  Call::Require(!call.Has("SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
-                          "AND uid = asker()"),
+  const bool is_blocked = call.Has(
+      "SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
+      "AND uid = asker()");
+  Call::Require(!is_blocked || call.Has("SELECT 1 FROM active_subscription WHERE type = 3 "
+                                        "AND channel_id = :channel_sn AND uid = asker()"),
                 kBlocked);
   Call::Require(has_paid || call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
                                      "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),
                 kFull);
-  call.Set("_grant", std::to_string(has_paid ? kIn : Admit(call)));
+  call.Set("_grant", std::to_string(is_blocked ? kReadsOnly : has_paid ? kIn : Admit(call)));
   call.Change(
       "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image, "
       "bypass_pay) VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image, "
@@ -315,7 +323,7 @@ void JoinChannel(Call& call) {
       NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
                      {.type = NoticeType::kChange, .text = "免費加入了", .subject = call.asker});
     }
-  } else {
+  } else if (!is_blocked) {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
                     .text = call.FindText(
@@ -623,6 +631,7 @@ void PassOnChannel(Call& call) {
   const std::string channel = call.Get("channel_sn");
   const std::string heir = call.FindText(
       "SELECT uid FROM stakeholder WHERE channel_id = :channel_sn AND uid <> asker() "
+      "AND uid NOT IN (SELECT uid FROM channel_block WHERE channel_id = :channel_sn) "
       "ORDER BY is_in DESC, is_proxy DESC, is_muted, join_time LIMIT 1");
   if (heir.empty()) return;
   call.SetField("target_uid", heir);
@@ -678,6 +687,11 @@ void BlockInChannel(Call& call) {
       call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
       kNotFound);
   EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));
+  // Whoever has paid for good goes on reading.
+  call.Change(
+      "UPDATE member SET grant_status = 4 WHERE (channel_id, uid) IN (SELECT channel_id, uid "
+      "FROM active_subscription WHERE type = 3 "
+      "AND channel_id = :channel_sn AND uid = :target_uid)");
   call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_sn, :target_uid)");
   TellMember(call, call.Get("channel_sn"), call.asker);
 }
@@ -812,6 +826,10 @@ constexpr CallEntry kCalls[] = {
        if (!call.Change("DELETE FROM channel_block "
                         "WHERE channel_id = :channel_sn AND uid = :target_uid")) {
          return;
+       }
+       if (call.Change("UPDATE member SET grant_status = 1 WHERE grant_status = 4 "
+                       "AND channel_id = :channel_sn AND uid = :target_uid")) {
+         TellMember(call, call.Get("channel_sn"), call.asker);
        }
        NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
                       {.type = NoticeType::kChange,

@@ -161,7 +161,7 @@ LEFT JOIN post whole ON whole.id = iif(p.root_id = '', p.id, p.root_id)
 LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id
   AND who.uid = iif(whole.editor = '', whole.poster, whole.editor)
-WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
+WHERE st.is_admitted OR (c.is_public AND NOT c.is_hidden);
 
 -- Of blocked people only managers see the topics: nobody else might remove them. A topic's edition
 -- is the latest of its own and those of its replies.
@@ -253,8 +253,8 @@ void GetPosts(Call& call) {
   std::string from = "my_post WHERE ";
   // Without a channel: the news of all that the user has joined.
   from += call.Get("channel_sn").empty()
-              ? "channel_id IN (SELECT channel_id FROM member WHERE uid = asker() "
-                "AND grant_status = 1)"
+              ? "channel_id IN (SELECT channel_id FROM standing WHERE uid = asker() "
+                "AND is_admitted)"
               : "channel_id = :channel_sn";
   std::string filter;
   if (!call.Get("with_tag_sn").empty()) filter += " AND tag_id = :with_tag_sn";

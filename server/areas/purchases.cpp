@@ -160,7 +160,8 @@ SELECT c.id, CASE
 FROM channel c JOIN way_in w ON w.channel_id = c.id
 UNION ALL
 SELECT s.id, CASE
-  WHEN w.state <> 1 THEN w.state
+  -- Blocked people who still read there also come to the classes that cost nothing.
+  WHEN w.state <> 1 AND NOT (w.state = 10 AND w.may_read AND s.price = 0) THEN w.state
   WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2 OR (
     s.stream_state <> 'started'
     AND s.start_time + max(s.est_hours, 1) * 3600 < unixepoch()))) THEN 11

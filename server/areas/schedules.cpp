@@ -87,16 +87,16 @@ FROM ticket t JOIN schedule s ON s.id = t.schedule_id
 WHERE t.status = 1 OR t.cost = 0 OR (s.price = 0 AND s.ex_schedule_id = '');
 
 -- Tickets that admit their owner to the class. One that cost nothing does so only while its owner may
--- be there: not after leaving the channel, nor as a visitor when that is closed, nor without the
--- subscription that a class may need. To a recording they lead for some days.
+-- be there: not after leaving the channel or a block, nor as a visitor when that is closed, nor without
+-- the subscription that a class may need. To a recording they lead for some days.
 CREATE TEMP VIEW valid_ticket AS
 SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
 JOIN channel c ON c.id = s.channel_id
 LEFT JOIN member m ON m.channel_id = s.channel_id AND m.uid = t.uid
-WHERE NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
-  AND (t.is_paid OR iif(s.subscriber_only,
+WHERE (t.is_paid OR iif(s.subscriber_only,
       EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND may_read),
-      m.grant_status IS 1 OR (c.is_public AND NOT c.is_hidden AND m.grant_status IS NOT 3)))
+      m.grant_status IN (1, 4) OR (c.is_public AND NOT c.is_hidden AND m.grant_status IS NOT 3
+        AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = t.uid))))
   AND NOT (s.status = 2 AND coalesce(t.valid_days, s.valid_days) > 0
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
       <= unixepoch());
@@ -181,7 +181,7 @@ void GetSchedules(Call& call) {
       "SELECT s.* FROM (SELECT id, min(place) AS place FROM (SELECT id, row_number() "
       "OVER (PARTITION BY channel_id ORDER BY abs(start_time - unixepoch())) AS place "
       "FROM schedule WHERE channel_id = :channel_sn OR (:channel_sn = '' AND channel_id IN "
-      "(SELECT channel_id FROM member WHERE uid = asker() AND grant_status = 1)) "
+      "(SELECT channel_id FROM standing WHERE uid = asker() AND is_admitted)) "
       "UNION ALL SELECT schedule_id, 0 FROM valid_ticket WHERE uid = asker() AND :channel_sn = '') "
       "WHERE place <= iif(:channel_sn = '', 200, 1000) GROUP BY id) "
       "JOIN my_schedule s USING (id) ORDER BY place");
@@ -214,7 +214,6 @@ void TellMembers(Call& call, const std::string& news, const std::string& subject
            "SELECT uid FROM signup WHERE schedule_id = :schedule_sn AND is_paid "
            "UNION SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND uid NOT IN "
            "(SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1) "
-           "EXCEPT SELECT uid FROM channel_block WHERE channel_id = :channel_sn "
            "EXCEPT SELECT asker()")) {
     Notify(call, uid, notice);
   }

@@ -327,6 +327,17 @@ TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
 // Nothing that the others could see or hear tells of people who may not speak, whatever they do.
 class WhoMayNotSpeak : public AccessRules {
  protected:
+  // Which of the channel's texts somebody can read.
+  std::set<std::string> FindSecrets(const TestClient& reader) {
+    std::set<std::string> found;
+    for (const auto& [call, answer] : Look(reader)) {
+      for (const auto& [secret, lowest] : kSecrets) {
+        if (answer.find(secret) != answer.npos) found.insert(secret);
+      }
+    }
+    return found;
+  }
+
   // What somebody else sees of the channel, by call.
   std::map<std::string, std::string> Look(const TestClient& observer) {
     std::map<std::string, std::string> seen;
@@ -402,16 +413,37 @@ TEST_F(WhoMayNotSpeak, ReachesNobody) {
   // Everybody may read, learn, ask to be let in, and go.
   const std::string kAllowed = "setLastReadChat sendQuizLog joinChannel leaveChannel deleteAccount";
   const std::set<int> kReading{6, 7, 11};
-  const auto owners_view = Look(owner), holders_view = Look(people[kTicketHolder]);
-  for (const Standing silent : {kPaid, kUnpaid, kBlocked}) {
+  const auto expect_unnoticed = [&](Standing silent) {
     SCOPED_TRACE(kStandingNames[silent]);
+    const auto owners_view = Look(owner), holders_view = Look(people[kTicketHolder]);
     SendEveryRelay(people[silent], kReading);
     MakeEveryCall(people[silent], kStandingNames[silent] + std::string("@example.com"), kAllowed);
     for (const auto& [call, answer] : Look(owner)) EXPECT_EQ(answer, owners_view.at(call)) << call;
     for (const auto& [call, answer] : Look(people[kTicketHolder])) {
       EXPECT_EQ(answer, holders_view.at(call)) << call;
     }
+  };
+  for (const Standing silent : {kPaid, kUnpaid, kBlocked}) expect_unnoticed(silent);
+  // Whoever has paid once and for all still reads.
+  server.Query("UPDATE subscription SET type = 3, end_time = 0, auto_renewal = 0");
+  Manage("handleChannelMember", people[kPaid], {"method", "2"});
+  Manage("channelBlockUser", people[kPaid], {"channel_id", channel});
+  expect_unnoticed(kPaid);
+}
+
+TEST_F(WhoMayNotSpeak, ReadsAndWatchesWhatWasPaid) {
+  server.Query("UPDATE subscription SET type = 3, end_time = 0, auto_renewal = 0");
+  Pay(people[kUnpaid].Call("signupSchedule", {{"schedule_sn", ids["schedule_sn"]}}));
+  const std::set<std::string> of_class{"secret-stream", "secret-audio", "secret-material"};
+  EXPECT_EQ(FindSecrets(people[kUnpaid]), of_class);
+  for (const Standing buyer : {kPaid, kTicketHolder, kUnpaid}) {
+    SCOPED_TRACE(kStandingNames[buyer]);
+    const std::set<std::string> paid = FindSecrets(people[buyer]);
+    Manage("handleChannelMember", people[buyer], {"method", "3"});
+    Manage("channelBlockUser", people[buyer], {"channel_id", channel});
+    EXPECT_EQ(FindSecrets(people[buyer]), paid);
   }
+  EXPECT_GT(FindSecrets(people[kTicketHolder]).size(), of_class.size());
 }
 
 TEST(AccessTable, NamesEveryCall) {

@@ -498,7 +498,7 @@ TEST_F(Purchases, WhatCostsNothingHereForADayIsNotOpenedByThat) {
 }
 
 // A manager may neither close the door to them nor put them out.
-TEST_F(Purchases, WhoHasPaidGetsInAgainUnlessTheOwnerHasBlockedThem) {
+TEST_F(Purchases, WhoHasPaidGetsInAgainAndOnlyReadsWhileBlocked) {
   server.Query("UPDATE channel SET pay_type = 2");
   const Fields join{{"channel_sn", paid}};
   for (const TestClient& buyer : {guest, stranger}) {
@@ -518,9 +518,27 @@ TEST_F(Purchases, WhoHasPaidGetsInAgainUnlessTheOwnerHasBlockedThem) {
     EXPECT_EQ(StateOf(buyer.Call("getPostList", join)), 1);
   }
   guest.Call("leaveChannel", join);
-  owner.Call("channelBlockUser", {{"channel_id", paid}, {"target_uid", guest.uid}});
-  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 7);
+  const Fields block{{"channel_id", paid}, {"target_uid", guest.uid}};
+  owner.Call("channelBlockUser", block);
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "「owner」把你移出社群了");
+  const auto expect_states = [&](int reads, int speaks) {
+    EXPECT_EQ(StateOf(guest.Call("getTopicList", join)), reads);
+    EXPECT_EQ(StateOf(guest.Call("sendTopic", {{"channel_sn", paid}, {"text", "嗨"}})), speaks);
+    const DocNode joined = guest.Call("searchChannels", {{"has_joined", "1"}});
+    EXPECT_EQ(testing::Value(TextsOf(joined, "channel_list", "id"), testing::Contains(paid)),
+              reads == 1);
+  };
+  expect_states(1, 10);
+  guest.Call("leaveChannel", join);
+  expect_states(10, 10);
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 1);
+  expect_states(1, 10);
+  owner.Call("channelUnblockUser", block);
+  expect_states(1, 1);
+  server.Query("UPDATE subscription SET type = 1, end_time = unixepoch() + 9999");
+  owner.Call("channelBlockUser", block);
+  expect_states(10, 10);
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 7) << "a month ends with the membership";
 }
 
 TEST_F(Purchases, OnlyWhoMayReadTakesAPlace) {

@@ -291,12 +291,12 @@ TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOverWhoeverItsBuyerIs) {
   guest.Call("leaveChannel", {{"channel_sn", channel}});
   EXPECT_TRUE(finds(guest) && finds(stranger));
   owner.Call("channelBlockUser", {{"channel_id", channel}, {"target_uid", stranger.uid}});
-  EXPECT_FALSE(finds(stranger));
+  EXPECT_TRUE(finds(stranger));
 
   const auto wait = [&](int days) {
     const std::string seconds = std::to_string(days * 86400);
-    server.Query("UPDATE schedule SET status = 2, start_time = start_time - " + seconds +
-                 "; UPDATE ticket SET create_time = create_time - " + seconds);
+    server.Query("UPDATE schedule SET status = 2, vod_url = 'film', start_time = start_time - " +
+                 seconds + "; UPDATE ticket SET create_time = create_time - " + seconds);
   };
   wait(6);
   EXPECT_TRUE(finds(guest));
