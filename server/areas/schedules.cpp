@@ -88,7 +88,7 @@ WHERE t.status = 1 OR t.cost = 0 OR (s.price = 0 AND s.ex_schedule_id = '');
 
 -- Tickets that admit their owner to the class. One that cost nothing does so only while its owner may
 -- be there: not after leaving the channel or a block, nor as a visitor when that is closed, nor without
--- the subscription that a class may need. To a recording they lead for some days.
+-- the subscription that a class may need. To a recording they lead for some days, once it is there.
 CREATE TEMP VIEW valid_ticket AS
 SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
 JOIN channel c ON c.id = s.channel_id
@@ -97,7 +97,7 @@ WHERE (t.is_paid OR iif(s.subscriber_only,
       EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND may_read),
       m.grant_status IN (1, 4) OR (c.is_public AND NOT c.is_hidden AND m.grant_status IS NOT 3
         AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = t.uid))))
-  AND NOT (s.status = 2 AND coalesce(t.valid_days, s.valid_days) > 0
+  AND NOT (s.status = 2 AND s.vod_url <> '' AND coalesce(t.valid_days, s.valid_days) > 0
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
       <= unixepoch());
 
@@ -140,9 +140,11 @@ SELECT s.id, s.channel_id, s.name, s.text, s.speaker, s.theme, s.start_time, s.b
   iif(r.role >= 3, s.vod_url, '') AS vod_url, iif(r.role >= 3, s.audio_room_id, '') AS audio_room_id
 FROM schedule_record s JOIN my_class_role r ON r.schedule_id = s.id AND r.role > 0;
 
+-- Programs count the days of a ticket by themselves: without a recording none has passed.
 CREATE TEMP VIEW my_ticket AS
-SELECT t.*, s.channel_id, s.name AS schedule_name, s.start_time, c.name AS channel_name,
-  c.image AS image_url
+SELECT t.id, t.schedule_id, t.cost, t.status, t.is_used, t.valid_days,
+  iif(s.status = 2 AND s.vod_url = '', unixepoch(), t.create_time) AS create_time,
+  s.channel_id, s.name AS schedule_name, s.start_time, c.name AS channel_name, c.image AS image_url
 FROM ticket t JOIN schedule s ON s.id = t.schedule_id JOIN channel c ON c.id = s.channel_id
 WHERE t.uid = asker();
 
@@ -383,13 +385,16 @@ void SetStatus(Call& call) {
       call.Has("SELECT 1 FROM schedule s WHERE id = :schedule_sn AND " + is_early +
                " AND EXISTS (SELECT 1 FROM signup "
                "WHERE schedule_id = s.id AND is_paid)");
-  // One that begins early is still held at the time that was announced. When somebody has forgotten
-  // to end it, the days of its recording haven't begun yet.
+  if (status == kRecorded) {
+    // The days of the tickets begin with the recording.
+    call.Change(
+        "UPDATE ticket SET create_time = unixepoch() FROM schedule s WHERE s.id = schedule_id "
+        "AND s.id = :schedule_sn AND (s.status <> 2 OR s.vod_url = '')");
+  }
+  // One that begins early is still held at the time that was announced.
   const std::string start = "CASE WHEN " + goes_on +
                             " THEN start_time "
                             "WHEN @status = 1 AND status <> 1 THEN max(start_time, unixepoch()) "
-                            "WHEN @status = 2 AND status = 1 THEN "
-                            "max(start_time, unixepoch() - max(est_hours, 3) * 3600) "
                             "ELSE start_time END";
   // Signing up until the class begins moves along: a free class that begins late stays open to all.
   call.Change("UPDATE schedule SET start_time = " + start +

@@ -326,15 +326,34 @@ TEST_F(Purchases, ThePaidDaysOfAClassBeginWhenItIsHeld) {
   }
 }
 
-TEST_F(Purchases, AClassThatNobodyHasEndedIsNotOverBeforeItsRecordingIsThere) {
+TEST_F(Purchases, TheDaysOfARecordingBeginWhenItIsThere) {
   const Fields lesson = Plan(paid, "500", ValueText(AddSeconds(LocalTimeNow(), 1800)), "1");
   Press(server, TextAt(guest.Call("signupSchedule", lesson), "url"), "pay=1");
-  owner.Call("setScheduleStatus", {lesson.back(), {"status", "1"}});
-  server.Query(
-      "UPDATE schedule SET start_time = start_time - 200000;"
-      "UPDATE ticket SET create_time = create_time - 200000");
-  owner.Call("setScheduleStatus", {lesson.back(), {"status", "2"}});
-  EXPECT_EQ(StateOf(guest.Call("getMaterialList", lesson)), 1);
+  const auto set = [&](const char* call, const char* status) {
+    EXPECT_EQ(StateOf(owner.Call(call, {lesson.back(), {"status", status}})), 1);
+  };
+  const auto wait = [&] {
+    server.Query(
+        "UPDATE schedule SET start_time = start_time - 200000;"
+        "UPDATE ticket SET create_time = create_time - 200000");
+  };
+  const auto expect_valid = [&](const char* when) {
+    EXPECT_EQ(StateOf(guest.Call("getMaterialList", lesson)), 1) << when;
+    std::tm begin{};  // of its days, as the program counts them
+    ReadDateTime(TextAt(guest.Call("getScheduleTicketList"), "list/create_time"), &begin);
+    EXPECT_TRUE(IsEarlier(LocalTimeNow(), AddSeconds(begin, 3600))) << when;
+  };
+  set("setScheduleStatus", "1");
+  wait();
+  set("setScheduleStatus", "2");
+  wait();
+  expect_valid("there is no recording yet");
+  for (int i = 0; i < 2; ++i) set("setLiveStreamStatus", "1");
+  set("setScheduleStatus", "2");
+  expect_valid("it is there");
+  set("setScheduleStatus", "2");
+  wait();
+  EXPECT_EQ(StateOf(guest.Call("getMaterialList", lesson)), 10);
 }
 
 TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
