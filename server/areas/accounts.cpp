@@ -741,10 +741,12 @@ Session StartSession(Database& database, const std::string& uid, const std::stri
        {"uid", uid},
        {"key", session.key},
        {"device", session.device}});
+  // A device that signs in again and again ends its own old sessions, not those of the others.
   database.Change(
-      "DELETE FROM session WHERE uid = :uid AND token NOT IN (SELECT token FROM session "
-      "WHERE uid = :uid ORDER BY create_time DESC LIMIT @max)",
-      {{"uid", uid}, {"max", std::to_string(kMaxSessions)}});
+      "DELETE FROM session WHERE uid = :uid AND token <> :token AND token NOT IN ("
+      "SELECT token FROM session WHERE uid = :uid ORDER BY row_number() "
+      "OVER (PARTITION BY device ORDER BY create_time DESC), create_time DESC LIMIT @max)",
+      {{"uid", uid}, {"token", Sha256Hex(session.token)}, {"max", std::to_string(kMaxSessions)}});
   return session;
 }
 

@@ -70,6 +70,21 @@ TEST(Accounts, SessionsOutliveTheServerUntilThePasswordChanges) {
   EXPECT_THAT(ReadOutbox(server), ElementsAre(HasSubstr("密碼改過了"))) << "its owner hears of it";
 }
 
+TEST(Accounts, ADeviceThatSignsInAgainAndAgainEndsNoOthersSession) {
+  const ServerProcess server;
+  const TestClient client = TestClient::Register(server, "ming@example.com");
+  for (int i = 0; i < 25; ++i) {
+    TestClient busy(server);
+    const DocNode answer = busy.Post("signIn", {{"auth_type", "1"},
+                                                {"aid", "ming@example.com"},
+                                                {"token", "secret123"},
+                                                {"device_id", "busy"}});
+    EXPECT_EQ(StateOf(busy.Post("signIn", {{"aid", client.uid}, {"token", TextAt(answer, "otp")}})),
+              1);
+  }
+  EXPECT_EQ(StateOf(client.Call("getUserData")), 1);
+}
+
 // Passwords take long to check.
 TEST(Accounts, NobodyComesInWithAPasswordThatIsChangedMeanwhile) {
   const ServerProcess server;
