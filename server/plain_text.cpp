@@ -1,7 +1,5 @@
 #include "server/plain_text.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 
 #include "app/backend/records/member_markup.h"
@@ -31,30 +29,6 @@ std::string ToPlainText(std::string_view text, size_t max_size) {
   std::ranges::replace_if(plain, [](unsigned char c) { return c < ' '; }, ' ');
   if (plain.size() > max_size) plain.resize(FindCharacter(plain, max_size));
   return plain;
-}
-
-std::string CloseGaps(std::string_view text) {
-  constexpr std::u16string_view kBlankLetters = u"\u115F\u1160\u2800\u3164\uFFA0";
-  constexpr UChar32 kObject = 0xFFFC;
-  const std::u16string wide = LocalToWide(text);
-  std::u16string closed;
-  bool is_gap = false;
-  for (size_t i = 0; i < wide.size();) {
-    const size_t start = i;
-    UChar32 c = 0;
-    U16_NEXT(wide.data(), i, wide.size(), c);
-    // Some fonts have a blank for letters that don't exist. New emojis aren't among these.
-    const bool is_blank = u_isUWhiteSpace(c) || u_isISOControl(c) ||
-                          kBlankLetters.find(wide[start]) != wide.npos ||
-                          (U_IS_BMP(c) && u_charType(c) == U_UNASSIGNED);
-    // Letters and emojis may have parts without any width, but blanks have none.
-    const bool is_part = (U_GET_GC_MASK(c) & (U_GC_M_MASK | U_GC_CF_MASK)) != 0 || c == kObject ||
-                         u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
-    const bool goes_on = is_gap && (is_blank || is_part);
-    if (!goes_on) closed += u_isISOControl(c) ? u" " : wide.substr(start, i - start);
-    is_gap = is_blank || goes_on;
-  }
-  return WideToLocal(closed);
 }
 
 ChangedWords QuoteChanged(std::string_view was, std::string_view now, size_t max_size) {

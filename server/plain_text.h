@@ -8,10 +8,6 @@ namespace quorli {
 // What a chat or post says: one line without tags, cut to so many bytes between two characters.
 std::string ToPlainText(std::string_view text, size_t max_size);
 
-// The text with one blank for each stretch of blanks and line breaks. What stands below a wide gap
-// could be taken for another text.
-std::string CloseGaps(std::string_view text);
-
 // What a text said that is changed: its beginning, or the first place where it says something else
 // now, and whether there are others behind that.
 struct ChangedWords {

@@ -175,6 +175,7 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
       {"https:⁄⁄bank.example∕plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
       {"bank.example/", "http://a.example/plan.pdf", "a.example · .pdf"},
       {"www.bank.example", "", "檔案 · www.bank.example"},
+      {"plan\u3000\u3000\u3000 \u2800bank.example", "", "檔案 · plan\u3000bank.example"},
   };
   for (const auto& [name, address, shown] : kCases) {
     ContentData file;

@@ -197,8 +197,9 @@ class MarkupCopy {
 // Whether people could read it as an address or a file, whatever its letters are written with.
 bool LooksLikeAddress(const std::string& word) {
   UErrorCode error = U_ZERO_ERROR;
-  const icu::UnicodeString letters = icu::Normalizer2::getNFKCCasefoldInstance(error)->normalize(
+  icu::UnicodeString letters = icu::Normalizer2::getNFKCCasefoldInstance(error)->normalize(
       icu::UnicodeString::fromUTF8(word), error);
+  letters.findAndReplace(u" ", u"");  // what is left of thin blanks
   for (int i = 0; i < letters.length(); ++i) {
     const bool is_dot = letters[i] == u'.' ? letters[i - 1] != u'.'
                                            : letters[i] == u'。' && u_isalnum(letters[i - 1]);
@@ -231,13 +232,37 @@ std::string CleanMarkup(std::string_view markup) {
   return EscapeHtml(text);
 }
 
+std::string CloseGaps(std::string_view text) {
+  constexpr std::u16string_view kBlankLetters = u"\u115F\u1160\u2800\u3164\uFFA0";
+  constexpr UChar32 kObject = 0xFFFC;
+  const std::u16string wide = LocalToWide(text);
+  std::u16string closed;
+  bool is_gap = false;
+  for (size_t i = 0; i < wide.size();) {
+    const size_t start = i;
+    UChar32 c = 0;
+    U16_NEXT(wide.data(), i, wide.size(), c);
+    // Some fonts have a blank for letters that don't exist. New emojis aren't among these.
+    const bool is_blank = u_isUWhiteSpace(c) || u_isISOControl(c) ||
+                          kBlankLetters.find(wide[start]) != wide.npos ||
+                          (U_IS_BMP(c) && u_charType(c) == U_UNASSIGNED);
+    // Letters and emojis may have parts without any width, but blanks have none.
+    const bool is_part = (U_GET_GC_MASK(c) & (U_GC_M_MASK | U_GC_CF_MASK)) != 0 || c == kObject ||
+                         u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+    const bool goes_on = is_gap && (is_blank || is_part);
+    if (!goes_on) closed += u_isISOControl(c) ? u" " : wide.substr(start, i - start);
+    is_gap = is_blank || goes_on;
+  }
+  return WideToLocal(closed);
+}
+
 std::string CleanFileName(std::string_view markup, std::string_view address) {
   constexpr size_t kLongest = 60;  // characters
   // No file has one in its name, but an address would.
   constexpr std::u16string_view kSlashes = u"/\\／＼⁄∕⧸⧹╱╲⟋⟍";
   std::string text;
   while (!markup.empty()) text += TakeHTMLToken(&markup).text;
-  std::u16string wide = LocalToWide(WithoutForcedDirections(text));
+  std::u16string wide = LocalToWide(CloseGaps(WithoutForcedDirections(text)));
   wide.erase(0, wide.find_last_of(kSlashes) + 1);
   std::string name = WideToLocal(wide.substr(0, kLongest));
   if (wide.size() > kLongest) name += "…";

@@ -11,6 +11,10 @@ namespace quorli {
 // class. Other words on a link stand before it.
 std::string CleanMarkup(std::string_view markup);
 
+// The text with one blank for each stretch of blanks and line breaks. What stands below a wide gap
+// could be taken for another text.
+std::string CloseGaps(std::string_view text);
+
 // The text of a file is its name: without folders, and with the ending of its address, by which it
 // is opened.
 std::string CleanFileName(std::string_view markup, std::string_view address);

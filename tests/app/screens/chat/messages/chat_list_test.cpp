@@ -442,7 +442,7 @@ TEST_F(ChatListTest, APreviewsWordsAreNoAddress) {
   chat->content = "https://bad.example";
   list_.Open(room_);
   EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(),
-              testing::EndsWith(">bad.example</a></font><br>…<br>登入"));
+              testing::EndsWith(">bad.example</a><br>…<br>登入"));
 }
 
 TEST_F(ChatListTest, APreviewOfAPaymentNamesItsPlace) {
