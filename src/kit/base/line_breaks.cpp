@@ -185,12 +185,16 @@ std::string FitAddress(std::string_view address,
   }
   std::string_view host = address.substr(start, end - start);
   const std::string_view behind = end < address.size() ? "/…" : "";
-  const size_t registered = host.size() - FindRegisteredPart(host);
-  for (std::string shown(host);; shown = std::string(kCut).append(host)) {
-    if (fits(shown.append(behind))) return shown;
-    if (host.size() == registered) break;
-    host.remove_prefix(host.find('.') + 1);
+  if (const std::string whole = std::string(host).append(behind); fits(whole)) return whole;
+  const size_t registered = FindRegisteredPart(host);
+  std::string shown;
+  for (size_t name = registered; name > 0; name = host.substr(0, name - 1).rfind('.') + 1) {
+    std::string longer = std::string(kCut).append(host.substr(name)).append(behind);
+    if (!fits(longer)) break;
+    shown = std::move(longer);
   }
+  if (!shown.empty()) return shown;
+  host.remove_prefix(registered);
   const size_t dot = std::min(host.find('.'), host.size());
   const auto cut_name = [&](size_t length) {
     return cut_behind(host, length).append(host.substr(dot));

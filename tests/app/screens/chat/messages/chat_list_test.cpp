@@ -409,12 +409,12 @@ TEST_F(ChatListTest, NoMessageFillsTheRoom) {
 }
 
 TEST_F(ChatListTest, ALongAddressTakesOneLineThatShowsTheEndOfItsHost) {
-  const std::string address = "https://good.example." + std::string(400, 'x') + ".bad.example/a";
+  const std::string address = "https://good.example." + std::string(400, 'x') + ".a.bad.example/a";
   AddChat(60, "看 <a href=\"" + address + "\">" + address + "</a>");
   list_.Open(room_);
   const std::vector<HTMLLine>& lines = list_.Find(GetId(60))->document.lines();
   ASSERT_EQ(lines.size(), 2u);
-  EXPECT_EQ(lines.back().runs.front().text, "…bad.example/…");
+  EXPECT_EQ(lines.back().runs.front().text, "…a.bad.example/…");
   EXPECT_EQ(list_.Find(GetId(60))->GetPlainText(), "看 " + address);
 }
 
