@@ -194,12 +194,31 @@ class MarkupCopy {
   std::optional<size_t> address_end_;  // of one that nothing but Chinese has followed yet
 };
 
-// Whether people could read it as an address or a file, whatever its letters are written with.
+bool IsBlank(UChar32 c) {
+  constexpr std::u32string_view kBlankLetters = U"\u115F\u1160\u2800\u3164\uFFA0";
+  // Some fonts have a blank for letters that don't exist. New emojis aren't among these.
+  return u_isUWhiteSpace(c) || u_isISOControl(c) || kBlankLetters.find(c) != kBlankLetters.npos ||
+         (U_IS_BMP(c) && u_charType(c) == U_UNASSIGNED);
+}
+
+// Whether it has no width of its own, like the accent of a letter. Many can't be seen at all.
+bool IsPart(UChar32 c) {
+  constexpr UChar32 kObject = 0xFFFC;
+  return (U_GET_GC_MASK(c) & (U_GC_M_MASK | U_GC_CF_MASK)) != 0 || c == kObject ||
+         u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
+// Whether people could read it as an address or a file, whatever its letters are written with and
+// whatever stands unseen between them.
 bool LooksLikeAddress(const std::string& word) {
   UErrorCode error = U_ZERO_ERROR;
-  icu::UnicodeString letters = icu::Normalizer2::getNFKCCasefoldInstance(error)->normalize(
+  const icu::UnicodeString plain = icu::Normalizer2::getNFKCCasefoldInstance(error)->normalize(
       icu::UnicodeString::fromUTF8(word), error);
-  letters.findAndReplace(u" ", u"");  // what is left of thin blanks
+  icu::UnicodeString letters;
+  for (int i = 0; i < plain.length(); i = plain.moveIndex32(i, 1)) {
+    const UChar32 c = plain.char32At(i);
+    if (!IsBlank(c) && !IsPart(c)) letters += c;
+  }
   for (int i = 0; i < letters.length(); ++i) {
     const bool is_dot = letters[i] == u'.' ? letters[i - 1] != u'.'
                                            : letters[i] == u'。' && u_isalnum(letters[i - 1]);
@@ -233,8 +252,6 @@ std::string CleanMarkup(std::string_view markup) {
 }
 
 std::string CloseGaps(std::string_view text) {
-  constexpr std::u16string_view kBlankLetters = u"\u115F\u1160\u2800\u3164\uFFA0";
-  constexpr UChar32 kObject = 0xFFFC;
   const std::u16string wide = LocalToWide(text);
   std::u16string closed;
   bool is_gap = false;
@@ -242,14 +259,9 @@ std::string CloseGaps(std::string_view text) {
     const size_t start = i;
     UChar32 c = 0;
     U16_NEXT(wide.data(), i, wide.size(), c);
-    // Some fonts have a blank for letters that don't exist. New emojis aren't among these.
-    const bool is_blank = u_isUWhiteSpace(c) || u_isISOControl(c) ||
-                          kBlankLetters.find(wide[start]) != wide.npos ||
-                          (U_IS_BMP(c) && u_charType(c) == U_UNASSIGNED);
-    // Letters and emojis may have parts without any width, but blanks have none.
-    const bool is_part = (U_GET_GC_MASK(c) & (U_GC_M_MASK | U_GC_CF_MASK)) != 0 || c == kObject ||
-                         u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
-    const bool goes_on = is_gap && (is_blank || is_part);
+    const bool is_blank = IsBlank(c);
+    // Letters and emojis may have parts, but blanks have none.
+    const bool goes_on = is_gap && (is_blank || IsPart(c));
     if (!goes_on) closed += u_isISOControl(c) ? u" " : wide.substr(start, i - start);
     is_gap = is_blank || goes_on;
   }

@@ -198,7 +198,7 @@ TEST_F(MemberMarkupTest, APreviewNamesNoAddressOrFile) {
       {"玉山銀行.tw 登入", "玉山銀行… 登入"},
       {"Bank.example OK", "… OK"},
       {"ｂａｎｋ．ｔｗ 𝗯𝗮𝗻𝗸.𝘁𝘄 bank。tw bank｡tw http：／／bank", "… … … … …"},
-      {"報表.pdf bank.\u200Atw", "報表… …"},
+      {"報表.pdf bank.\u200Atw bank.\u0323tw", "報表… … …"},
       {"第 2.5 節。Hello 等...ok 1.登入 2.付款 U.S. 12:30~",
        "第 2.5 節。Hello 等...ok 1.登入 2.付款 U.S. 12:30~"},
   };

@@ -119,10 +119,8 @@ std::string MessageItem::GetMarkup() const {
   const bool leads_to_channel =
       record->content.starts_with(GetGameCenter()->GetChannelShareUrl(""));
   const std::string host = leads_to_channel ? "" : GetReadableHost(record->content);
-  const std::string text = StripMarkup(record->text);
-  if (host.empty()) return EscapeHtml(text);
-  return GetText(Text::LinkPreview, EscapeHtml(record->content), host,
-                 EscapeHtml(HideAddresses(text)));
+  const std::string text = EscapeHtml(HideAddresses(StripMarkup(record->text)));
+  return host.empty() ? text : GetText(Text::LinkPreview, EscapeHtml(record->content), host, text);
 }
 
 std::string MessageItem::GetTimeText() const {

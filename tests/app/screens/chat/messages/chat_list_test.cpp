@@ -443,6 +443,8 @@ TEST_F(ChatListTest, APreviewsWordsAreNoAddress) {
   list_.Open(room_);
   EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(),
               testing::EndsWith(">bad.example</a><br>…<br>登入"));
+  chat->content = store_.GetChannelShareUrl("7");
+  EXPECT_EQ(list_.Find(GetId(60))->GetMarkup(), "…<br>登入");
 }
 
 TEST_F(ChatListTest, APreviewOfAPaymentNamesItsPlace) {
