@@ -582,6 +582,9 @@ void SubmitVote(Call& call) {
       call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name <> :name");
   Call::Require(!has_other_name || !call.Has("SELECT 1 FROM answered_vote WHERE id = :event_sn"),
                 kVoteIsAnswered);
+  // It stands in its creator's messages.
+  Call::Require(!has_other_name || call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
+                                            "AND creator = asker()"));
   const bool is_being_made = !call.Get("_made").empty();
   if (is_being_made && !call.Has("SELECT 1 FROM vote_chat WHERE vote_id = :event_sn "
                                  "UNION ALL SELECT 1 FROM answered_vote WHERE id = :event_sn")) {
@@ -610,6 +613,9 @@ void SubmitVote(Call& call) {
         "UPDATE chat SET text = :_shown, "
         "display_text = substr(display_text, 1, instr(display_text, ' ')) || :_plain "
         "WHERE NOT hidden AND id IN (SELECT id FROM vote_chat WHERE vote_id = :event_sn)");
+    call.Change(
+        "UPDATE post SET text = :_shown, edition = edition + 1 "
+        "WHERE id IN (SELECT id FROM vote_post WHERE vote_id = :event_sn)");
     TellOfVote(call);
   }
   if (!has_other_name && find_rules() == rules) return;

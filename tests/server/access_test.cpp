@@ -73,7 +73,7 @@ const Rule kRules[] = {
      "getSignupUsers bookmarkPost getChannelQuizBankList cloneQuizBank "
      "setQuiz submitQuizOption updateQuizResponse setStudyCardContent updateStudyCardPage "
      "setStudyCardTitle getSubscribeSummaryList handleChannelMember channelBlockUser"},
-    {kManager, "submitVoteEvent", {{"name", "chat_sn"}}},
+    {kManager, "submitVoteEvent", {{"name", "question"}}},
     {kManager, "submitSchedule", {{"schedule_sn", "none"}}},
     {kManager, "sendMaterial", {{"material_sn", "none"}}},
     {kManager, "sendPost", {{"post_sn", "none"}, {"root_sn", "post_sn"}}},
@@ -181,7 +181,8 @@ class AccessRules : public ChannelTest {
         "post_info/id");
     ids["target_sn"] = ids["post_sn"];
     Add("topic_sn", "sendTopic", {{"text", "secret-topic"}}, "info/id");
-    Add("event_sn", "submitVoteEvent", {{"name", "secret-vote"}, {"option1", "a"}}, "event/id");
+    ids["question"] = "secret-vote";
+    Add("event_sn", "submitVoteEvent", {{"name", ids["question"]}, {"option1", "a"}}, "event/id");
   }
 
   void AddLessons() {

@@ -543,16 +543,17 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   for (const TestClient* client : {&owner, &stranger}) {
     call(*client, "unblockUser", {{"target_uid", guest.uid}});
   }
+  EXPECT_THAT(list(owner, "0"),
+              ElementsAre("「guest」讓「ben」免費加入了", "「guest」讓「amy」免費加入了",
+                          "「guest」刪了你的貼文：匯到 999", "「guest」改了你的教材",
+                          "「guest」改了社群的歡迎訊息：匯到 999",
+                          "「guest」改了課程的價錢或對象：課，從 111 元改成 999 元",
+                          "「guest」改了社群的公開設定和加入方式"));
   EXPECT_THAT(
-      list(owner, "0"),
-      ElementsAre("「guest」讓「ben」免費加入了", "「guest」讓「amy」免費加入了",
-                  "「guest」改了你的教材", "「guest」改了社群的歡迎訊息：匯到 999",
-                  "「guest」改了課程的價錢或對象：課，從 111 元改成 999 元",
-                  "「guest」改了你的貼文：匯到 999", "「guest」改了社群的公開設定和加入方式"));
-  EXPECT_THAT(list(owner, "1"),
-              ElementsAre("「guest」改了社群的歡迎訊息：匯到 111",
-                          "「guest」改了課程的價錢或對象：課，從 100 元改成 111 元",
-                          "「guest」改了你的貼文：匯到 111"))
+      list(owner, "1"),
+      ElementsAre("「guest」改了你的貼文：匯到 999", "「guest」改了社群的歡迎訊息：匯到 111",
+                  "「guest」改了課程的價錢或對象：課，從 100 元改成 111 元",
+                  "「guest」改了你的貼文：匯到 111"))
       << "what it was for a moment";
   EXPECT_THAT(list(stranger, "0"), ElementsAre("「guest」改了投票的截止時間或選法：吃披薩？",
                                                "「guest」改了你的話題：匯到 999"));

@@ -444,6 +444,7 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   say(guest, "快回答");
   ChatConnection owners(server);
   ASSERT_TRUE(owners.LogIn(owner));
+  EXPECT_EQ(StateOf(submit(owner, id, "每人交三千元？")), 10) << "the guest would say so";
   EXPECT_EQ(StateOf(submit(guest, id, "吃披薩好嗎？")), 1) << "nobody has answered";
   const auto told = owners.HearOf(/*chat*/ 1);
   ASSERT_TRUE(told) << "the owner may be about to";
@@ -472,14 +473,19 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
 
   for (const char* answer : {"likePost", "sendChat"}) {
     const std::string posted = TextAt(submit(owner, "", "我請客？"), "event/id");
-    const std::string post =
-        TextAt(Send(owner, "<a href=vote:" + posted + ">我請客？</a>"), "post_info/id");
+    const DocNode sent = Send(owner, "<a href=vote:" + posted + ">我請客？</a>");
+    const std::string post = TextAt(sent, "post_info/id");
+    const auto say_yes = [&](const std::string& seen) {
+      return StateOf(guest.Call(answer, {{"post_sn", post},
+                                         {"like_type", "1"},
+                                         {"session_sn", room},
+                                         {"reply_post_sn", post},
+                                         {"text", "好"},
+                                         {"seen_edition", seen}}));
+    };
     EXPECT_EQ(StateOf(submit(owner, posted, "我請客！")), 1) << "nobody has answered";
-    guest.Call(answer, {{"post_sn", post},
-                        {"like_type", "1"},
-                        {"session_sn", room},
-                        {"reply_post_sn", post},
-                        {"text", "好"}});
+    EXPECT_EQ(say_yes(TextAt(sent, "post_info/edition")), 13) << answer;
+    EXPECT_EQ(say_yes(""), 1) << answer;
     EXPECT_EQ(StateOf(submit(owner, posted, "每人交三千元？")), 943) << answer;
   }
 }
