@@ -132,8 +132,8 @@ SELECT r.id FROM room r WHERE r.type = 1 AND (
 CREATE TEMP VIEW room_record AS
 SELECT r.id, r.channel_id, r.schedule_id, r.type, r.last_chat_seq, r.pinned_chat_id,
   iif(r.type = 1 AND r.creator = asker() AND r.owner <> c.creator, r.owner, r.creator) AS creator,
-  r.is_muted, iif(last.hidden, '訊息已刪除', last.display_text) AS last_chat_text,
-  last.create_time AS last_chat_time,
+  r.is_muted, iif(last.hidden, '訊息已刪除', coalesce(last.display_text, '')) AS last_chat_text,
+  coalesce(last.create_time, 0) AS last_chat_time,
   CASE r.type WHEN 0 THEN c.name WHEN 1 THEN p.name ELSE s.name END AS name,
   CASE r.type WHEN 1 THEN p.thumbnail ELSE c.image END AS image
 FROM room r JOIN channel c ON c.id = r.channel_id

@@ -193,6 +193,12 @@ TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {
   ASSERT_TRUE(about_room);
   EXPECT_THAT(about_room->body, testing::Not(HasSubstr("buh")));
 
+  guest.Call("blockUser", {{"target_uid", owner.uid}});
+  const DocNode silent = guest.Call("getChatSessionList", {{"channel_sn", channel}});
+  const DocNode* const last = silent.Find("session_list")->Find("last_chat_text");
+  EXPECT_TRUE(last && last->value().empty()) << "the program keeps what isn't answered";
+  guest.Call("unblockUser", {{"target_uid", owner.uid}});
+
   guest.Call("unblockUser", {{"target_uid", stranger.uid}});
   EXPECT_EQ(see(guest), "buh 3");
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
