@@ -18,6 +18,7 @@ class SimulatedUser {
   enum class Progress { kDone, kGoesOn, kNotInSight, kImpossible };
   // What they do within one frame. While it goes on, to be called again in the next one.
   Progress Do(const std::string& action);
+  Point pointer() const { return pointer_; }
 
  private:
   bool PointAt(const std::string& place);

@@ -14,7 +14,6 @@
 #include <utility>
 
 #include "app/core/screen/custom_ui.h"
-#include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/render_device.h"
@@ -23,6 +22,7 @@
 #include "kit/ui/screen/ui_manager.h"
 #include "platform/linux/program.h"
 #include "tests/support/scripted_program.h"
+#include "tests/support/sight.h"
 #include "tests/support/simulated_user.h"
 
 namespace quorli {
@@ -32,6 +32,7 @@ using Progress = SimulatedUser::Progress;
 
 constexpr auto kPatience = std::chrono::seconds(60);
 constexpr auto kLongestAim = std::chrono::seconds(5);
+constexpr auto kLookBeforePress = std::chrono::milliseconds(700);
 constexpr auto kFrameTime = std::chrono::milliseconds(10);
 
 // Between two frames. When the program ends before, the promise is broken, which ends the visit.
@@ -56,10 +57,11 @@ PixelBuffer DrawWindow() {
 
 void TellOfEnd(Visitor& visitor, const char* reason) {
   std::fprintf(stderr, "can't be done: %s\n", reason);
-  if (std::getenv("GALLIUM_NOOP")) return;  // nothing is drawn
   const std::string picture = std::filesystem::temp_directory_path() /
                               ("quorli-given-up-" + std::to_string(getpid()) + ".png");
   try {
+    std::fprintf(stderr, "in sight: %s\n", visitor.ListSight().c_str());
+    if (std::getenv("GALLIUM_NOOP")) return;  // nothing is drawn
     visitor.TakePicture(picture);
     std::fprintf(stderr, "what the window showed: %s\n", picture.c_str());
   } catch (const std::exception&) {
@@ -80,13 +82,19 @@ bool IsAnyScreenMoving() {
 Visitor::Visitor() = default;
 Visitor::~Visitor() = default;
 
-// Nobody is as quick as to hit what has only just appeared.
+// People look where it is, and press there. What has moved meanwhile they aim at once more.
 void Visitor::Click(const std::string& what) {
-  Do("hover=" + what);
-  if (std::exchange(has_waited_, false)) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(kMillisecondsToNotice));
-  }
-  Do("click=" + what);
+  const auto aim = [&] {
+    Do("hover=" + what);
+    return AskMainThread([this] { return person_->pointer(); });
+  };
+  const auto limit = std::chrono::steady_clock::now() + kLongestAim;
+  Point place;
+  do {
+    place = aim();
+    std::this_thread::sleep_for(kLookBeforePress);
+  } while (aim() != place && std::chrono::steady_clock::now() < limit);
+  Do("click=" + std::to_string(place.x) + "," + std::to_string(place.y));
 }
 
 void Visitor::Do(const std::string& action) {
@@ -102,7 +110,6 @@ void Visitor::Do(const std::string& action) {
       if (!has_begun && aims && waits && IsAnyScreenMoving()) return Progress::kNotInSight;
       const Progress now = person_->Do(action);
       has_begun = now != Progress::kNotInSight;
-      has_waited_ |= now != Progress::kDone;
       return now;
     });
     if (progress == Progress::kDone) return;
@@ -117,6 +124,15 @@ void Visitor::Do(const std::string& action) {
 void Visitor::TakePicture(const std::string& path) {
   const bool is_saved = AskMainThread([&] { return SaveImageFile(path, DrawWindow()); });
   if (!is_saved) throw std::runtime_error("picture=" + path);
+}
+
+std::string Visitor::ListSight() {
+  return AskMainThread([] {
+    std::string names;
+    for (const Target& target : ListTargets(GetUIManager()->desktop()))
+      names += target.name + " | ";
+    return names;
+  });
 }
 
 void Visitor::WaitUntil(const std::function<bool()>& is_so) {

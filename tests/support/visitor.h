@@ -30,6 +30,8 @@ class Visitor {
     Type(text);
   }
   void TakePicture(const std::string& path);
+  // What could be pressed now, to be told when something goes wrong.
+  std::string ListSight();
 
   // For what can't be seen or done in the window. On the main thread.
   void WaitUntil(const std::function<bool()>& is_so);
@@ -37,7 +39,6 @@ class Visitor {
 
  private:
   std::unique_ptr<SimulatedUser> person_;  // from the first frame on
-  bool has_waited_ = false;                // for something, since the last click
 };
 
 // Runs the program until the visit is over. Answers whether both went well; what

@@ -91,7 +91,7 @@ class MeetingTest : public JourneyTest {
     }
     EXPECT_TRUE(is_right) << name << " doesn't see the truth\n"
                           << FindMissing("shown: ", seen, truth)
-                          << FindMissing("true: ", truth, seen);
+                          << FindMissing("true: ", truth, seen) << "in sight: " << user.ListSight();
     bool has_fetched = false;
     user.RunBetweenFrames(
         [&] { member.FetchOwnChats().Then([&](const Reply&) { has_fetched = true; }); });

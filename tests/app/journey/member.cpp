@@ -284,6 +284,8 @@ std::string Describe(const GameCenter& store, const std::string& channel) {
         {{"muted", room->is_muted}});
   }
   for (const RefPtr<Schedule>& lesson : store.schedules) {
+    // Others are known for a while once they have been opened.
+    if (!store.channels.FindById(lesson->channel_id)) continue;
     add("class " + lesson->id + " " + lesson->name, {{"live", lesson->IsLive()}});
   }
   for (const RefPtr<UserDataLite>& person : store.blocked_users) add("blocked " + person->uid, {});
