@@ -340,9 +340,9 @@ void SendPost(Call& call) {
   Call::Require(!is_part || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
                                      "AND channel_id = :channel_sn AND root_id = ''"),
                 kNotFound);
-  Call::Require(call.Get("tag_sn").empty() || call.Has("SELECT 1 FROM hashtag WHERE id = :tag_sn "
-                                                       "AND channel_id = :channel_sn"),
-                kNotFound);
+  // It may have been deleted while somebody wrote.
+  call.SetField("tag_sn", call.FindText("SELECT id FROM hashtag WHERE id = :tag_sn "
+                                        "AND channel_id = :channel_sn"));
   const bool is_new = call.Get("post_sn").empty();
   if (is_new) {
     call.SetMade("post_sn", call.NewId());

@@ -86,6 +86,16 @@ TEST_F(Posts, PartsGoWithTheirPost) {
   EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
 
+TEST_F(Posts, NoPostIsLostWithItsTag) {
+  const std::string tag =
+      TextAt(owner.Call("submitHashTag", {{"channel_sn", channel}, {"text", "遊記"}}), "tag/id");
+  const std::string post = TextAt(Send(owner, "花蓮", {{"tag_sn", tag}}), "post_info/id");
+  owner.Call("removeHashTag", {{"channel_sn", channel}, {"tag_sn", tag}});
+  Send(owner, "花蓮三日", {{"post_sn", post}, {"tag_sn", tag}});
+  Send(owner, "台東", {{"tag_sn", tag}});
+  EXPECT_THAT(TextsOfBoard(guest), ElementsAre("花蓮三日", "台東"));
+}
+
 TEST_F(Posts, AnotherTagIsToldToWhoeverHasWrittenOrLikedWhatHasIt) {
   const auto name_tag = [&](const TestClient& client, const std::string& tag, const char* text) {
     return TextAt(
