@@ -527,6 +527,13 @@ void SendTopic(Call& call) {
 // A topic takes its replies along.
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
+  call.SetField("channel_sn", call.FindText("SELECT channel_id FROM topic WHERE id = :topic_sn"));
+  const std::string text = call.FindText("SELECT text FROM topic WHERE id = :topic_sn");
+  NotifyOfChange(call,
+                 call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn AND edition > 0"),
+                 {.type = NoticeType::kChange,
+                  .text = "刪了你的話題：" + ToPlainText(text, 120),
+                  .subject = "removed topics"});
   call.Change("DELETE FROM liking WHERE target_id = :topic_sn");
   call.Change("DELETE FROM topic WHERE root_id = :topic_sn OR (id = :topic_sn AND root_id = '')");
   call.Change(

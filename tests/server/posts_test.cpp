@@ -196,6 +196,15 @@ TEST_F(Posts, TopicsHaveReplies) {
 }
 
 // Other words under the likes and answers of people are told to them, once until they have read it.
+TEST_F(Posts, WhoeverLosesATopicHearsOfIt) {
+  for (const char* text : {"徵球伴", "賣球拍"}) {
+    const DocNode sent = guest.Call("sendTopic", {{"channel_sn", channel}, {"text", text}});
+    owner.Call("removeTopic", {{"topic_sn", TextAt(sent, "info/id")}});
+  }
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+              ElementsAre("「owner」刪了你的話題：賣球拍", "「owner」刪了你的話題：徵球伴"));
+}
+
 TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const auto read_notices = [](const TestClient& client) {
