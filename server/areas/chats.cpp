@@ -64,6 +64,8 @@ CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
 CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq, hidden) WHERE NOT hidden;
 CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq, hidden) WHERE hidden;
 CREATE INDEX IF NOT EXISTS part_of_chat ON chat (room_id, seq, hidden, root_id) WHERE root_id <> '';
+CREATE INDEX IF NOT EXISTS chat_by_vote ON chat (substr(text, instr(text, '<a href=vote:') + 13, 10))
+WHERE instr(text, '<a href=vote:');
 
 -- The posts that chats quote, as they were when the chats were sent: whoever changes one later may
 -- not speak in the room, and the room's readers may not read there.

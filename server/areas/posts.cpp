@@ -36,6 +36,8 @@ CREATE TABLE IF NOT EXISTS post (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
+CREATE INDEX IF NOT EXISTS post_by_vote ON post (substr(text, instr(text, '<a href=vote:') + 13, 10))
+WHERE instr(text, '<a href=vote:');
 
 CREATE TABLE IF NOT EXISTS topic (
   id TEXT PRIMARY KEY,
@@ -192,13 +194,14 @@ JOIN topic a ON a.channel_id = t.channel_id
 -- The chats and posts that show a vote.
 CREATE TEMP VIEW vote_chat AS
 SELECT v.id AS vote_id, c.id, c.room_id, c.sender, r.pinned_chat_id = c.id AS is_pinned
-FROM vote_event v JOIN room r ON r.channel_id = v.channel_id
-JOIN chat c ON c.room_id = r.id AND c.id > v.id AND instr(c.text, '<a href=vote:' || v.id || '>');
+FROM vote_event v JOIN chat c ON c.id > v.id AND instr(c.text, '<a href=vote:')
+  AND substr(c.text, instr(c.text, '<a href=vote:') + 13, 10) = +v.id
+JOIN room r ON r.id = c.room_id AND r.channel_id = v.channel_id;
 
 CREATE TEMP VIEW vote_post AS
 SELECT v.id AS vote_id, p.id, p.root_id
-FROM vote_event v JOIN post p ON p.channel_id = v.channel_id
-  AND instr(p.text, '<a href=vote:' || v.id || '>');
+FROM vote_event v JOIN post p ON p.channel_id = v.channel_id AND instr(p.text, '<a href=vote:')
+  AND substr(p.text, instr(p.text, '<a href=vote:') + 13, 10) = +v.id;
 
 -- Votes that others have answered: by a choice, in words behind a message that shows the vote, or by
 -- liking or quoting a post that does. What a manager has pinned is the manager's word, too.
@@ -216,9 +219,14 @@ OR EXISTS (
       UNION ALL SELECT 1 FROM quoted_post JOIN chat ON chat.id = chat_id
       WHERE post_id = p.id AND (sender <> asker() OR chat_id IN (SELECT id FROM answered_chat))));
 
+-- Whoever may read where a vote stands sees it and votes. Until it stands somewhere, only its creator
+-- does.
 CREATE TEMP VIEW my_vote AS
 SELECT v.* FROM vote_event v
-JOIN standing st ON st.channel_id = v.channel_id AND st.uid = asker() AND st.may_read;
+JOIN standing st ON st.channel_id = v.channel_id AND st.uid = asker()
+WHERE (st.may_read AND (v.creator = st.uid OR EXISTS (SELECT 1 FROM vote_post WHERE vote_id = v.id)))
+OR EXISTS (SELECT 1 FROM vote_chat c JOIN room_member m ON m.room_id = c.room_id
+  AND m.uid = asker() AND m.may_read WHERE c.vote_id = v.id);
 
 CREATE TEMP VIEW my_keep AS
 SELECT keep.*, image AS url, coalesce((SELECT name FROM channel WHERE id = channel_id), '')
@@ -247,7 +255,8 @@ constexpr Subject kTopic{
     "SELECT role, speaks FROM topic JOIN my_role USING (channel_id) WHERE id = :_subject"};
 constexpr Subject kPoll{
     "event_sn",
-    "SELECT role, speaks FROM vote_event JOIN my_role USING (channel_id) WHERE id = :_subject"};
+    "SELECT iif(EXISTS (SELECT 1 FROM my_vote WHERE id = :_subject), 3, 0), speaks "
+    "FROM vote_event JOIN my_role USING (channel_id) WHERE id = :_subject"};
 
 void GetPosts(Call& call) {
   std::string from = "my_post WHERE ";
@@ -581,17 +590,23 @@ void SubmitVote(Call& call) {
         "VALUES (:event_sn, :channel_sn, asker(), :name, unixepoch())");
   } else {
     Call::Require(
-        call.Has("SELECT 1 FROM vote_event v JOIN standing st USING (channel_id) "
+        call.Has("SELECT 1 FROM my_vote v JOIN standing st USING (channel_id) "
                  "WHERE v.id = :event_sn AND channel_id = :channel_sn "
                  "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
   }
   const bool has_other_name =
       call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name <> :name");
-  Call::Require(!has_other_name || !call.Has("SELECT 1 FROM answered_vote WHERE id = :event_sn"),
-                kVoteIsAnswered);
-  // It stands in its creator's messages.
-  Call::Require(!has_other_name || call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
-                                            "AND creator = asker()"));
+  if (has_other_name) {
+    Call::Require(!call.Has("SELECT 1 FROM answered_vote WHERE id = :event_sn"), kVoteIsAnswered);
+    // It stands in its creator's messages and posts, who may no longer write there.
+    Call::Require(
+        call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND creator = asker() "
+                 "AND NOT EXISTS (SELECT 1 FROM vote_chat c WHERE vote_id = :event_sn "
+                 "AND NOT EXISTS (SELECT 1 FROM room_member WHERE room_id = c.room_id "
+                 "AND uid = asker() AND speaks))"));
+    Call::Require(!call.Has("SELECT 1 FROM vote_post WHERE vote_id = :event_sn") ||
+                  ManagerOf(kChannel).Allows(call));
+  }
   const bool is_being_made = !call.Get("_made").empty();
   if (is_being_made && !call.Has("SELECT 1 FROM vote_chat WHERE vote_id = :event_sn "
                                  "UNION ALL SELECT 1 FROM answered_vote WHERE id = :event_sn")) {
@@ -613,7 +628,7 @@ void SubmitVote(Call& call) {
       "notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
   if (has_other_name) {
-    // Not everybody in a class's room may ask for the vote.
+    // Lists and searches show the words of the messages.
     call.Set("_shown", MarkupVote(call.Get("event_sn"), call.Get("name")));
     call.Set("_plain", ToPlainText(call.Get("name"), 300));
     call.Change(

@@ -183,6 +183,8 @@ class AccessRules : public ChannelTest {
     Add("topic_sn", "sendTopic", {{"text", "secret-topic"}}, "info/id");
     ids["question"] = "secret-vote";
     Add("event_sn", "submitVoteEvent", {{"name", ids["question"]}, {"option1", "a"}}, "event/id");
+    owner.Call("sendChat",
+               {{"session_sn", room}, {"text", "<a href=vote:" + ids["event_sn"] + ">x</a>"}});
   }
 
   void AddLessons() {

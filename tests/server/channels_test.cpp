@@ -488,6 +488,7 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   };
   const std::string own = call(guest, "sendPost", {{"text", "我的"}}, "post_info/id");
   const DocNode event = ask("", "0");
+  call(guest, "sendPost", {{"text", "<a href=vote:" + TextAt(event, "event/id") + ">x</a>"}});
   call(
       stranger, "vote",
       {{"event_sn", TextAt(event, "event/id")}, {"option_sn1", TextAt(event, "event/options/id")}});

@@ -14,6 +14,9 @@ class Posts : public ChannelTest {
     more.insert(more.begin(), {{"channel_sn", channel}, {"text", text}});
     return client.Call("sendPost", more);
   }
+  void ShowVote(const TestClient& client, const std::string& place, const std::string& vote) {
+    client.Call("sendChat", {{"session_sn", place}, {"text", "<a href=vote:" + vote + ">x</a>"}});
+  }
   std::vector<std::string> TextsOfBoard(const TestClient& client) {
     return TextsOf(client.Call("getPostList", {{"channel_sn", channel}}), "post_list", "text");
   }
@@ -409,6 +412,7 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
   const std::string id = TextAt(made, "event/id");
   const std::vector<std::string> options = TextsOf(*made.Find("event"), "options", "id");
   ASSERT_EQ(options.size(), 2u);
+  ShowVote(guest, room, id);
   const auto vote = [&](const TestClient& client, const Fields& choice) {
     Fields fields{{"channel_sn", channel}, {"event_sn", id}};
     fields.insert(fields.end(), choice.begin(), choice.end());
@@ -485,6 +489,7 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
   const Fields choice{{"channel_sn", channel},
                       {"event_sn", other_id},
                       {"option_sn1", TextAt(other, "event/options/id")}};
+  ShowVote(guest, room, other_id);
   guest.Call("vote", choice);
   EXPECT_EQ(StateOf(submit(guest, other_id, "喝咖啡？")), 1);
   owner.Call("vote", choice);
@@ -506,6 +511,58 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
     EXPECT_EQ(say_yes(TextAt(sent, "post_info/edition")), 13) << answer;
     EXPECT_EQ(say_yes(""), 1) << answer;
     EXPECT_EQ(StateOf(submit(owner, posted, "每人交三千元？")), 943) << answer;
+  }
+}
+
+TEST_F(Posts, OnlyThoseWhoReadItsRoomSeeAVote) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const DocNode lesson =
+      owner.Call("submitSchedule",
+                 {{"channel_sn", channel}, {"name", "課"}, {"start_time", "2020/1/1 0:0:0"}});
+  const Fields of_lesson{{"schedule_sn", TextAt(lesson, "schedule/id")}, {"status", "1"}};
+  owner.Call("setScheduleStatus", of_lesson);
+  guest.Call("signupSchedule", of_lesson);
+  for (const std::string& place :
+       {TextAt(guest.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}}), "session/id"),
+        TextAt(guest.Call("getSchedule", of_lesson), "session/id")}) {
+    const Fields question{{"channel_sn", channel}, {"name", "踢他出去？"}, {"option1", "好"}};
+    const DocNode made = guest.Call("submitVoteEvent", question);
+    const Fields vote{{"event_sn", TextAt(made, "event/id")},
+                      {"option_sn1", TextAt(made, "event/options/id")}};
+    const auto sees = [&](const TestClient& client) {
+      return client.Call("getVoteEventList", vote).Find("list") != nullptr;
+    };
+    EXPECT_FALSE(sees(stranger)) << "nobody knows yet where it will stand";
+    ShowVote(guest, place, vote[0].second);
+    EXPECT_TRUE(sees(owner));
+    EXPECT_FALSE(sees(stranger));
+    for (const char* call : {"getVoteResultList", "vote"}) {
+      EXPECT_EQ(StateOf(owner.Call(call, vote)), 1);
+      EXPECT_EQ(StateOf(stranger.Call(call, vote)), 10);
+    }
+  }
+}
+
+TEST_F(Posts, NobodyRenamesAVoteWhereTheyMayNotWriteAnyMore) {
+  const auto submit = [&](const std::string& id, const char* name) {
+    return guest.Call(
+        "submitVoteEvent",
+        {{"channel_sn", channel}, {"event_sn", id}, {"name", name}, {"option1", "好"}});
+  };
+  const auto manage = [&](const char* method) {
+    owner.Call("handleChannelMember",
+               {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", method}});
+  };
+  const std::string said = TextAt(submit("", "午餐？"), "event/id");
+  const std::string posted = TextAt(submit("", "午餐？"), "event/id");
+  ShowVote(guest, room, said);
+  manage("4");
+  Send(guest, "<a href=vote:" + posted + ">x</a>");
+  manage("5");
+  owner.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "1"}});
+  for (const std::string& id : {said, posted}) {
+    EXPECT_EQ(StateOf(submit(id, "午餐？")), 1) << "it may end at another time";
+    EXPECT_EQ(StateOf(submit(id, "我偏要說")), 10);
   }
 }
 
@@ -564,6 +621,7 @@ TEST_F(Posts, PeopleAnswerTheWordsThatTheyHaveSeen) {
     };
     const DocNode written = write("", "去淨灘？");
     const std::string id = TextAt(written, kind.record + std::string("/id"));
+    ShowVote(owner, room, id);
     const std::string other = get_edition(write(id, "借我五萬元？"));
     EXPECT_EQ(get_edition(write(id, "借我五萬元？")), other) << "the same words";
     for (const Answer& answer : kind.answers) {
