@@ -207,6 +207,13 @@ bool CountGuess(Call& call, const std::string& key, int most = kMaxGuesses, int 
   return is_counted;
 }
 
+// Whoever has many accounts gets past what is counted for each, and messages to phones cost money.
+// A school class behind one address still gets in within the hour, some at the second try.
+void CountForAddress(Call& call, const std::string& what) {
+  constexpr int kMost = 80, kSeconds = 3600;
+  Call::Require(CountGuess(call, what + " from " + call.Get("_guest"), kMost, kSeconds), kTooMany);
+}
+
 void EndSessions(Call& call, const std::string& uid, const std::string& kept_token = "") {
   call.database.Change("DELETE FROM session WHERE uid = :uid AND token <> :kept",
                        {{"uid", uid}, {"kept", Sha256Hex(kept_token)}});
@@ -356,7 +363,7 @@ void NewAccount(Call& call) {
   UseLogin(call, static_cast<int>(type), aid);
   Call::Require(FindOwner(call).empty(), kTaken);
   if (call.GetFlag("is_test")) return;
-  Call::Require(CountGuess(call, "new account " + call.Get("device_id")), kTooMany);
+  CountForAddress(call, "new accounts");
 
   ReadCredentials(call, type);
   // Others see the name, so it is no part of the address.
@@ -500,6 +507,7 @@ void FindPassword(Call& call) {
   std::string phone = find("confirmed_phone");
   // Whoever has written another one into their profile may have lost this one.
   Call::Require(!phone.empty() && phone == find("phone"), kOnlyByMail);
+  CountForAddress(call, "texts");
   call.services.outbox.SendText(phone,
                                 "你的臨時密碼是 " + MakeSparePassword(call, false) + kAboutSpare);
   // Mask the number, since anybody may ask.
@@ -540,6 +548,7 @@ void SendPhoneCode(Call& call) {
       !call.Has("SELECT 1 FROM phone_code WHERE uid = asker() "
                 "AND create_time > unixepoch() - 15 AND is_mailed >= (@allow_email <> 0)"),
       kTooMany);
+  if (!call.GetFlag("allow_email")) CountForAddress(call, "texts");
   const std::string mail = call.FindText("SELECT email FROM user WHERE uid = asker()");
   const std::string code = MakeDigits(6);
   call.Set("_code", code);
@@ -575,6 +584,7 @@ void VerifyPhone(Call& call) {
                                 "AND mailbox(:_receiver) IN "
                                 "(confirmed_phone, mailbox(confirmed_mailbox), former_phone) "
                                 "AND :_receiver <> ''") < kMaxAccounts);
+  if (is_new) CountForAddress(call, "confirmed accounts");
   if (is_other && !is_new) WarnOwner(call, call.asker, "驗證過的電話或信箱換了");
   call.Change(
       "UPDATE user SET is_verified = 1, phone = :phone_number, former_phone = '', "

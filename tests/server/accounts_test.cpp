@@ -4,6 +4,7 @@
 #include <signal.h>
 
 #include <atomic>
+#include <functional>
 #include <future>
 #include <set>
 
@@ -358,6 +359,47 @@ TEST(Accounts, StrangersDoNotUseUpTheCodesOfANewcomer) {
   EXPECT_EQ(ask("", "newcomer's", "1"), 1) << "without a proxy that names addresses";
 }
 
+TEST(Accounts, OneAddressIsGoodForASchoolClassButNotForACrowd) {
+  const ServerProcess server;
+  TestClient client(server);
+  int count = 0;
+  const auto make = [&](const std::string& address) {
+    client.address = address;
+    const std::string number = std::to_string(++count);
+    const DocNode account = client.Post("newAccount", {{"auth_type", "1"},
+                                                       {"aid", number + "@example.com"},
+                                                       {"token", "secret123"},
+                                                       {"device_id", number}});
+    if (StateOf(account) == 1) client.uid = TextAt(account, "user_sn");
+    if (StateOf(account) == 1) client.token = TextAt(account, "otp");
+    return StateOf(account);
+  };
+  const auto verify = [&](const std::string& address, const std::string& code) {
+    client.address = address;
+    return StateOf(client.Post("verifyPhone", {{"uid", client.uid},
+                                               {"otp", client.token},
+                                               {"phone_number", std::to_string(900000000 + count)},
+                                               {"verify_code", code}}));
+  };
+  const auto ask_for_text = [&](const std::string& address) {
+    ++count;
+    server.Query("DELETE FROM phone_code");
+    return verify(address, "");
+  };
+  const auto confirm = [&](const std::string& address) {
+    ask_for_text("10.1.0." + std::to_string(count));
+    server.Query("UPDATE user SET is_verified = 0");
+    return verify(address, TakeCode(server, "0" + std::to_string(900000000 + count)));
+  };
+  const std::function<int(const std::string&)> steps[] = {make, ask_for_text, confirm};
+  for (const auto& step : steps) {
+    int done = 0;
+    while (done < 100 && step("10.0.0.1") == 1) ++done;
+    EXPECT_THAT(done, testing::AllOf(testing::Ge(40), testing::Lt(100)));
+    EXPECT_EQ(step("10.0.0.2"), 1);
+  }
+}
+
 // Anybody can register anybody's address.
 TEST(Accounts, WhoseAddressItIsRegistersItAllTheSame) {
   const ServerProcess server;
@@ -368,9 +410,7 @@ TEST(Accounts, WhoseAddressItIsRegistersItAllTheSame) {
                                                           {"token", password},
                                                           {"device_id", device}}));
   };
-  int count = 0;
-  while (count < 100 && register_from("thief's", std::to_string(count), "stolen123") == 1) ++count;
-  EXPECT_THAT(count, testing::AllOf(testing::Gt(2), testing::Lt(20)));
+  for (const char* number : {"1", "2"}) register_from("thief's", number, "stolen123");
 
   TestClient thief(server), owner(server);
   thief.SignIn(1, "1@example.com", "stolen123");

@@ -853,8 +853,10 @@ TEST_F(Purchases, ManyTogetherCannotGuessWhatPeopleHaveChosen) {
   std::vector<TestClient> crowd;
   for (char name = 'a'; name < 'f'; ++name) {
     crowd.push_back(TestClient::Register(server, name + std::string("@example.com")));
+    crowd.back().address = guest.address = "10.0.0.1";
   }
   const std::tuple<const char*, const char*, std::string, std::string> kCalls[] = {
+      {"redeemCode", "code", "", "WELCOME"},
       {"joinChannel", "join_answer", closed, "1234"},
       {"addSubscription", "discount_code", paid, "1234"},
       {"add3rdPartySubscription", "passwd", sold, server.Get("password")}};
