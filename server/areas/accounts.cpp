@@ -182,12 +182,14 @@ std::string FindLogin(Call& call, const std::string& column = "uid") {
 }
 
 // Anybody can register anybody's address, so an account that was never confirmed keeps it from
-// nobody for long. But somebody may be at it just now, or have been sent a password.
+// nobody for long. But somebody may be at it just now, have been sent a password, or sign in with
+// another service.
 std::string FindOwner(Call& call) {
   return call.FindText(
       "SELECT uid FROM login JOIN user USING (uid) "
       "WHERE auth_type = @_login_type AND aid = :_login_aid AND (is_verified "
       "OR EXISTS (SELECT 1 FROM spare_password WHERE uid = login.uid AND until > unixepoch()) "
+      "OR EXISTS (SELECT 1 FROM login other WHERE uid = login.uid AND auth_type <> @_login_type) "
       "OR EXISTS (SELECT 1 FROM session WHERE uid = login.uid "
       "AND create_time > unixepoch() - 600))");
 }

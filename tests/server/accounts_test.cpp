@@ -501,6 +501,23 @@ TEST(Accounts, WhoComesFromElsewhereIsBoundToAnAddress) {
   EXPECT_EQ(xue.uid, owner.uid);
 }
 
+TEST(Accounts, WhoeverSignsInFromElsewhereKeepsAnUnconfirmedAccount) {
+  const ServerProcess server;
+  const Fields account{{"auth_type", "1"}, {"aid", "xue@example.com"}, {"token", "secret123"}};
+  TestClient xue(server);
+  xue.Post("newAccount", account);
+  const std::string token = TakeToken(server, "xue");
+  xue.Post("newAccount", {{"auth_type", "3"}, {"aid", "xue"}, {"token", token}});
+  xue.SignIn(3, "xue", token);
+  EXPECT_EQ(
+      StateOf(xue.Call("bindAccount",
+                       {{"auth_type", "6"}, {"email", "xue@example.com"}, {"token", "secret123"}})),
+      1);
+  server.Query("UPDATE session SET create_time = create_time - 1000");
+  EXPECT_EQ(StateOf(TestClient(server).Post("newAccount", account)), 3);
+  EXPECT_NE(TextAt(xue.SignIn(3, "xue", token), "user/uid"), "");
+}
+
 // Anybody can register an address.
 TEST(Accounts, WhoReadsTheMailOfAnAddressOwnsTheAccount) {
   const ServerProcess server;
