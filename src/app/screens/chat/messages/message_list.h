@@ -76,8 +76,9 @@ class MessageList {
   bool IsNearEnd() const;
   // Also while it scrolls there, or will after a press.
   bool FollowsEnd() const { return is_going_to_end_ || goes_on_to_end_ || IsAtEnd(); }
-  // Whether it scrolls somewhere by itself, past what nobody can read meanwhile.
-  bool IsOnItsWay() const { return is_going_to_end_ || destination_; }
+  // Whether it scrolls somewhere by itself, past what nobody can read meanwhile. In a busy room the
+  // last page never comes to rest.
+  bool IsOnItsWay() const { return (is_going_to_end_ && !IsNearEnd()) || destination_; }
   void ShowEnd(Motion motion);
   // Centres the message.
   virtual void Show(MessageItem& item, Motion motion);

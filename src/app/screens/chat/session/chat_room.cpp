@@ -210,7 +210,8 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
 void ChatRoom::MarkReadUpTo(const std::string& id) {
   if (!room() || chats().IsOnItsWay()) return;
   chats().SetSeen(id);
-  const bool is_done = std::exchange(skips_to_end_, false) && chats().IsAtEnd();
+  skips_to_end_ &= chats().FollowsEnd();
+  const bool is_done = skips_to_end_ && chats().IsAtEnd();
   if (is_done || chats().ShowsWhereToReadOn()) room()->MarkReadUpTo(id);
 }
 

@@ -401,6 +401,19 @@ TEST_F(ChatSessionTest, MarksWhatWasSeen) {
   EXPECT_EQ(room_->last_read_chat, GetId(42));
 }
 
+// The list is still on its way to one message when the next ones come.
+TEST_F(ChatSessionTest, FollowsARoomThatNeverRests) {
+  ASSERT_TRUE(chat_.list().IsAtEnd());
+  for (int number = 41; number <= 60; ++number) {
+    AddChat(number);
+    chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+    stage_.Wait(0.016f);
+  }
+  stage_.Wait(0.5f);
+  EXPECT_TRUE(chat_.list().IsAtEnd());
+  EXPECT_EQ(room_->last_read_chat, GetId(60));
+}
+
 // A message may have come in before the room was opened for the first time.
 TEST_F(ChatSessionTest, FetchesWhatWasSaidBeforeTheFirstNews) {
   const auto get_first = [&] {
