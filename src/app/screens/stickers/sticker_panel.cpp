@@ -58,9 +58,7 @@ void StickerPanel::BindPreview(CustomUI& screen) {
   KW_Control& picture = *screen.Require("SelectPanel");
   KW_Control& close = *screen.Require("SelectCloseButton");
   preview_ = {screen.Require("SelectBgPanel"), &picture, &close};
-  picture.on_click = [this] {
-    if (selected_) on_sent(*selected_);
-  };
+  picture.on_click = [this] { SendSelected(); };
   picture.on_after_draw = [this, &picture] {
     if (!selected_) return;
     Bitmap* const frame = animation_.GetFrame();
@@ -142,6 +140,11 @@ void StickerPanel::Select(const EmojiPreset* sticker) {
   selected_ = sticker;
   animation_ = PictureAnimation(PictureAnimation::kForever);
   for (KW_Control* control : preview_) control->SetVisible(sticker != nullptr);
+  if (on_selected) on_selected();
+}
+
+void StickerPanel::SendSelected() {
+  if (selected_) on_sent(*selected_);
 }
 
 void StickerPanel::Update() {

@@ -23,12 +23,15 @@ class StickerPanel {
   std::function<void(const EmojiPreset& sticker)> on_sent;
   // Without it there is no tab for GIFs.
   std::function<void()> on_gif_tab;
+  std::function<void()> on_selected;  // another one or none
 
   // The panel opens, or has got another size.
   void Open();
   void Close();
   // Turns to a sticker. False when no page has it.
   bool Show(std::string_view image_path);
+  bool HasSelected() const { return selected_; }
+  void SendSelected();
   void Update();
 
  private:

@@ -32,7 +32,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
     const bool is_enter = key == KeyCode::kEnter;
     if (is_enter && is_enter_taken_) return true;
     if (use_key_first && use_key_first(key)) return is_enter_taken_ = is_enter, true;
-    if (is_enter) SendText();
+    if (is_enter) Send();
     return is_enter;
   };
   edit_->on_key_up = [this](KeyCode key) { is_enter_taken_ &= key != KeyCode::kEnter; };
@@ -44,7 +44,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
     edit_->PlaceCaretAt(x + panel.left() - edit_->left(), y + panel.top() - edit_->top());
     if (button == MouseButton::kRight) edit_->OpenMenu();
   };
-  OnClick("SendButton", [this] { SendText(); });
+  OnClick("SendButton", [this] { Send(); });
   OnClick("ExpandButton", [this] { SetTypingMode(false); });
   const auto submit = [this](const std::vector<PickedFile>& files) { SubmitParts(files); };
   for (const char* name : {"PicButton", "PicCheckBox"}) {
@@ -67,6 +67,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   stickers_ = std::make_unique<StickerPanel>(*this);
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
   stickers_->on_gif_tab = [this] { PickGif(); };
+  stickers_->on_selected = [this] { UpdateEnterPanel(); };
   AddFeature(ChatFeature::kGif, {Text::SendGif, stickers_->on_gif_tab});
   BindEvents();
 }
@@ -93,7 +94,7 @@ void ChatInputUI::BindEvents() {
 
 void ChatInputUI::OnVisibleChanged(bool visible) {
   ShowEmojiPanel(false);
-  voice_->Show(shows_enter_panel_);
+  voice_->Show(false);
   soft_keyboard_height_ = 0;
   if (!visible) return;
   told_name_.reset();
@@ -195,15 +196,16 @@ void ChatInputUI::LiftUpperRows(int distance) {
 }
 
 void ChatInputUI::UpdateEnterPanel() {
-  voice_->Show(shows_enter_panel_ && edit_->IsEmpty());
+  const bool may_send = !edit_->IsEmpty() || stickers_->HasSelected();
+  voice_->Show(shows_enter_panel_ && !may_send);
   const std::pair<const char*, bool> conditions[] = {
-      {"ChatPanel", true},
+      {"ChatPanel", !voice_->IsOffered()},
       {"ChatEdit", true},
       {"EmojiButton", true},
       {"ExpandButton", is_typing_},
       {"PicButton", !is_typing_},
       {"PlusButton", !is_typing_},
-      {"SendButton", !edit_->IsEmpty()},
+      {"SendButton", may_send},
   };
   for (const auto& [name, holds] : conditions)
     Require(name)->SetVisible(shows_enter_panel_ && holds);
@@ -226,6 +228,12 @@ void ChatInputUI::OnTextChanged() {
   FitHeight();
   UpdateEnterPanel();
   TellTypedName();
+}
+
+// What couldn't be sent keeps the sticker back, too.
+void ChatInputUI::Send() {
+  SendText();
+  if (edit_->IsEmpty()) stickers_->SendSelected();
 }
 
 void ChatInputUI::SendText() {

@@ -102,6 +102,7 @@ class ChatInputUI : public CustomUI {
   std::optional<TypedName> FindTypedName() const;
   void TellTypedName();
   void AdoptTypedName();
+  void Send();
   void SendText();
   void SendSticker(const EmojiPreset& sticker);
   void PickGif();

@@ -22,8 +22,10 @@ VoiceInput::VoiceInput(CustomUI& screen)
 
 void VoiceInput::Show(bool shown) {
   microphone_.SetVisible(shown);
-  if (record_.visible()) OfferRecording(false);
+  if (!shown && IsOffered()) OfferRecording(false);
 }
+
+bool VoiceInput::IsOffered() const { return record_.visible(); }
 
 void VoiceInput::OfferRecording(bool offered) {
   AudioRecorder& recorder = AudioRecorder::GetInstance();

@@ -19,6 +19,8 @@ class VoiceInput {
 
   // While something is written, there is no microphone. A recording that still runs is dropped.
   void Show(bool shown);
+  // In place of the line.
+  bool IsOffered() const;
 
  private:
   void OfferRecording(bool offered);

@@ -308,6 +308,22 @@ TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
   EXPECT_EQ(stage_.manager().desktop().ControlAt(100, 700)->project(), &chat_.project());
 }
 
+TEST_F(ChatSessionTest, SendsTheChosenStickerWithTheText) {
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  for (const char* text : {"", "早安"}) {
+    const size_t sent = GetOutgoing().size();
+    if (*text) Do("click=ChatPanel");
+    Do("type=" + std::string(text));
+    Do("click=EmojiButton");
+    Do("click=100,700");
+    Do("click=SendButton");
+    EXPECT_THAT(GetOutgoing(), SizeIs(sent + (*text ? 2 : 1)));
+    EXPECT_EQ(GetOutgoing().back()->record->type, ContentType::kSticker);
+    EXPECT_TRUE(GetEdit().text().empty());
+  }
+}
+
 TEST_F(ChatSessionTest, TheKeysSendASticker) {
   LoadEmojiCategoryPresets();
   LoadEmojiPresets();
@@ -322,9 +338,13 @@ TEST_F(ChatSessionTest, TheKeysSendASticker) {
 TEST_F(ChatSessionTest, SendsVoices) {
   SampleRecorder& recorder = InstallSample<SampleRecorder>();
   recorder.file = AssetArchiveFile();
+  const KW_EditBase* const left = &GetEdit();
   for (const int length : {500, 501}) {
     recorder.length = length;
+    Do("click=ChatPanel");  // from which the button takes the focus
     Do("click=MicButton");
+    stage_.manager().PostEvent(UIEventId::kEditFocusChanged, 0, left);
+    stage_.Wait(0.1f);
     Do("click=RecordButton");
     Do("click=RecordButton");
     EXPECT_TRUE(recorder.IsRecording()) << "a double click sends nothing";
