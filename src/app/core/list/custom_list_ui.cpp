@@ -32,7 +32,10 @@ void CustomListBase::BindControls(ContextObjects& context) {
   list_->draw_item = [this](ListItem& item, const ItemPainter& painter) {
     DrawListItem(item, painter);
   };
-  list_->on_tap = [this](ListItem& item, int part) { OnListItemClick(item, part); };
+  list_->on_tap = [this](ListItem& item, int part) {
+    const bool is_disabled = static_cast<ItemInfo&>(item).button == ItemButton::kDisabled;
+    if (part != kRightButton || !is_disabled) OnListItemClick(item, part);
+  };
   if (auto* const search = project().Find<KW_Edit>("SearchEdit")) {
     list_->BindSearch(*search, [this] { return EnterOpensFirst(); });
   }
@@ -69,8 +72,9 @@ void CustomListBase::AddStandardLook() {
     painter.DrawButton(button, kRightButton);
   });
   if (!button) return;
+  // A press on a button that is disabled by now isn't meant for the item behind it.
   list_->AddButton(kRightButton, *button, [](const ListItem& item) {
-    return static_cast<const ItemInfo&>(item).button == ItemButton::kWorks;
+    return static_cast<const ItemInfo&>(item).button != ItemButton::kNone;
   });
 }
 
@@ -93,7 +97,6 @@ void CustomListBase::LayoutItems() {
 void CustomListBase::RefreshItems() {
   needs_refresh_ = list_->IsHeld();
   if (needs_refresh_) return;
-  list_->KeepAim();
   const ItemList::ScrollAnchor view = list_->GetScrollAnchor();
   LayoutItems();
   list_->RestoreScrollAnchor(view);
@@ -107,6 +110,7 @@ void CustomListBase::ClearItems() {
 }
 
 void CustomListBase::PlaceItems() {
+  list_->KeepAim();
   MeasureItems();
   list_->Place();
 }

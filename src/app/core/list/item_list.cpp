@@ -82,6 +82,7 @@ Point ItemList::ToWindow(int x, int y) const {
 // --- Items ---
 
 void ItemList::Clear() {
+  KeepAim();
   items_.clear();
   pressed_ = {};
   chosen_ = start_ = nullptr;
@@ -252,7 +253,7 @@ void ItemList::KeepAim() {
   // Nobody aims at what is scrolling by.
   if (former_views_.empty() && scroll_.IsMoving()) return;
   FormerView& view = former_views_.emplace_back(now);
-  for (const auto& item : GetItemsInView()) {
+  for (const auto& item : items_) {  // the newest may not have their places yet
     if (IsInView(*item)) view.places.emplace_back(item, GetPlace(*item));
   }
 }

@@ -118,9 +118,9 @@ class ItemList {
   Hit HitTest(Point point) const;
 
   // --- Aim ---
-  // Call this before the items change or move by themselves. Nobody notices that at once, so for a
-  // moment a press still counts for the item that stood there, and for the same place in it. What
-  // follows a press or a key of the user surprises nobody.
+  // Call this before the items change or move by themselves; Clear does. Nobody notices that at
+  // once, so for a moment a press still counts for the item that stood there, and for the same
+  // place in it. What follows a press or a key of the user surprises nobody.
   void KeepAim();
   // Returns where the thing is now that a press at that point is meant for, or nothing when it is
   // gone.

@@ -148,7 +148,6 @@ bool ScheduleListUI::IsInShownMonth(const std::tm& time) const {
 
 void ScheduleListUI::Refresh() {
   needs_refresh_ = false;
-  list_->KeepAim();
   const ItemList::ScrollAnchor view = list_->GetScrollAnchor();
   list_->Clear();
   for (int day = 1; day <= kLongestMonth; ++day) MarkDay(day, false);

@@ -272,6 +272,7 @@ class TestList : public CustomListUI<TestItem> {
 
   using CustomListUI::items;
   using CustomListUI::list;
+  using CustomListUI::PlaceItems;
 
   enum Part { kHide = kFirstOwnPart };
   int count;
@@ -298,6 +299,18 @@ TEST_F(CustomListUITest, LoadsAFewPicturesAtATime) {
   list.items()[0].is_loading = false;
   list.SendEvent(UIEventId::kImageDownloaded);
   EXPECT_EQ(count_asked(), ItemList::kMostDownloads + 1);
+}
+
+TEST_F(CustomListUITest, APressCountsForWhatStoodThereWhateverHasMovedIt) {
+  auto& list = Open<TestList>(4);
+  stage_.Wait(1);
+  list.items()[0].text = "一<br>二<br>三<br>四<br>五";
+  list.PlaceItems();
+  Do("click=300,164");
+  EXPECT_THAT(list.clicks, ElementsAre("1"));
+  stage_.Wait(1);
+  Do("click=300,164");
+  EXPECT_THAT(list.clicks, ElementsAre("1", "0"));
 }
 
 TEST_F(CustomListUITest, StaysAsItIsUnderTheFinger) {

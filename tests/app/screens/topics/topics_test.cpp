@@ -54,6 +54,8 @@ TEST_F(TopicsTest, LikesATopicAndPagesOnFromTheOldest) {
   EXPECT_EQ(Sent("likeTopic", "topic_sn"), "149");
   Answer("likeTopic", R"("like_count":3)");
   EXPECT_TRUE(Sees(GetText(Text::TopicLikes, 3)));
+  ClickOnFirstRow("TopicListUI", "RightButton");
+  EXPECT_TRUE(list_.IsVisible()) << "nobody who likes a topic twice wants to open it";
 
   list_.ScrollToEnd();
   stage_.Wait(5);
