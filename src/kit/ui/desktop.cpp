@@ -401,8 +401,10 @@ bool KW_Desktop::MouseWheel(int steps) {
 
 // --- Keys ---
 
+void KW_Desktop::NoteInput() { input_time_ = ClockMilliseconds(); }
+
 void KW_Desktop::KeyDown(KeyCode key) {
-  input_time_ = ClockMilliseconds();
+  NoteInput();
   if (!focus_ || !focus_->visible_ || !TakesInput(*focus_)) return;
   if (IsClickKey(key)) focus_->pressed_ = true;
   focus_->OnKeyDown(key);
@@ -419,7 +421,7 @@ void KW_Desktop::KeyUp(KeyCode key) {
 }
 
 void KW_Desktop::Char(std::string_view text) {
-  input_time_ = ClockMilliseconds();
+  NoteInput();
   if (focus_ && TakesInput(*focus_)) focus_->OnChar(text);
 }
 

@@ -41,6 +41,8 @@ class KW_Desktop {
   bool TakeAim(int x, int y, int clicks);
   // When the user last pressed or typed something, in ClockMilliseconds.
   int64_t input_time() const { return input_time_; }
+  // For a key that no control is told of.
+  void NoteInput();
   // The same for Enter and the space bar, which press `control`. `again` says that the key is still
   // held, or was pressed twice.
   bool TakeKeyAim(KW_Control* control, bool again);

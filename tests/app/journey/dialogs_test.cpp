@@ -86,6 +86,7 @@ TEST(DialogsTest, AnswerThePageThatAsks) {
       page->Open();
     });
     for (const Question& question : kQuestions) {
+      somebody.Do("click=10,10");  // as on what leads to the question
       somebody.RunBetweenFrames([&] {
         page->answer.reset();
         question.ask(*page);

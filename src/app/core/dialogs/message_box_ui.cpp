@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/core/screen/translate_layout.h"
+#include "kit/base/clock.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/screen/ui_manager.h"
@@ -65,9 +66,16 @@ void CMessageBoxUI::PlaceBox() {
 void CMessageBoxUI::OnVisibleChanged(bool visible) {
   if (visible) ShowText();
   MessageBoxUI::OnVisibleChanged(visible);
-  if (!visible) return;
+  if (!visible) {
+    closed_at_ = ClockMilliseconds();
+    return;
+  }
   HighlightDefaultButton();
   FocusDefaultButton();
+  // Its buttons stand where the last question was answered, and say the same.
+  KW_Desktop& desktop = manager().desktop();
+  const bool follows_another = desktop.input_time() <= closed_at_;
+  if (follows_another && request().buttons != MessageButtons::kOk) desktop.ExpectSurprise();
 }
 
 // What Enter answers looks like it.

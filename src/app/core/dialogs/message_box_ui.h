@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "kit/ui/controls/label.h"
 #include "kit/ui/layout/layout_fit.h"
 #include "kit/ui/screen/message_box_ui.h"
@@ -29,6 +31,7 @@ class CMessageBoxUI : public MessageBoxUI {
   KW_Font font_;
   int smallest_text_ = 0;
   bool highlights_no_ = false;
+  int64_t closed_at_ = -1;
 };
 
 }  // namespace quorli

@@ -193,11 +193,11 @@ void ScreenInput::Text(std::string_view text) {
 }
 
 bool ScreenInput::SendCommand(UIEventId id, int64_t value, std::any data) {
-  if (id == UIEventId::kBackRequested && CloseMenu()) return true;
   KW_Desktop& desktop = manager_.desktop();
-  if (id == UIEventId::kBackRequested && GetField() && GetField() == entered_field_) {
-    desktop.SetFocus(nullptr);
-    return true;
+  if (id == UIEventId::kBackRequested) {
+    desktop.NoteInput();
+    if (CloseMenu()) return true;
+    if (GetField() && GetField() == entered_field_) return desktop.SetFocus(nullptr), true;
   }
   return manager_.SendEvent({.id = id, .value = value, .data = std::move(data)});
 }

@@ -66,8 +66,8 @@ void HandlerUI::Confirm(ScreenText question, std::function<void()> on_yes,
              });
 }
 
-void HandlerUI::ConfirmLoss(ScreenText question, std::function<void()> on_yes) {
-  AskWithBox(std::move(question), MessageButtons::kYesNo, std::move(on_yes),
+void HandlerUI::ConfirmLoss(ScreenText question, ResultHandler on_result) {
+  AskWithBox(std::move(question), MessageButtons::kYesNo, std::move(on_result),
              /*defaults_to_no=*/true);
 }
 

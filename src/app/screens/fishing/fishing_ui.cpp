@@ -307,10 +307,11 @@ void FishingUI::EndTurn() {
 void FishingUI::Redeem(const RefPtr<Item>& prize, int32_t shares) {
   if (prize->type == ItemType::kGoods) {
     prize->quantity = 1;
-    Confirm(
-        GetText(Text::AskRedeemPrize, static_cast<int32_t>(std::clamp(prize->value, 0.f, 2e9f)),
-                prize->name),
-        [this, prize] { Buy(prize); }, [this, prize] { Offer(prize); });
+    const auto price = static_cast<int32_t>(std::clamp(prize->value, 0.f, 2e9f));
+    ConfirmLoss(GetText(Text::AskRedeemPrize, price, prize->name),
+                [this, prize](DialogResult result) {
+                  result == DialogResult::kYes ? Buy(prize) : Offer(prize);
+                });
   } else if (prize->type == ItemType::kStock) {
     buy_stock_->SetStock(prize->sub_type, shares);
     ShowDialog(*buy_stock_, [this, prize](DialogResult result) {

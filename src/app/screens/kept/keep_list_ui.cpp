@@ -317,7 +317,8 @@ void KeepListUI::SetSelecting(bool on) {
 void KeepListUI::AskToRemove() {
   if (std::ranges::none_of(items(), &KeptCell::is_selected)) return SetSelecting(false);
   const bool is_kept = source_.kind == KeepSource::kKept;
-  Confirm(is_kept ? Text::AskDeleteKept : Text::AskDeleteMaterials, [this] { RemoveSelected(); });
+  ConfirmLoss(is_kept ? Text::AskDeleteKept : Text::AskDeleteMaterials,
+              [this] { RemoveSelected(); });
 }
 
 void KeepListUI::RemoveSelected() {

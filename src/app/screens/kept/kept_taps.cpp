@@ -95,7 +95,7 @@ void KeptTaps::OpenChannel(const RefPtr<Channel>& channel) {
 }
 
 void KeptTaps::OfferUnlocking(const KeptEntry& entry) {
-  screen_.Confirm(
+  screen_.ConfirmLoss(
       GetText(Text::AskUnlock, entry.price), [this, price = entry.price, id = entry.record->id] {
         screen_.Await(buyNimbraMedia(*GetGameCenter(), price, id), [=, this](const Reply& reply) {
           if (reply.ok()) return on_unlocked(id);

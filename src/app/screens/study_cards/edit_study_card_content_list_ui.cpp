@@ -62,9 +62,10 @@ void EditStudyCardContentListUI::OnItemClick(DeckPageItem& item, int part) {
   if (part == kWholeItem) {
     Edit(item.card.get());
   } else if (part == kDelete) {
-    Confirm(GetText(Text::AskDeleteCard, Shorten(item.card->title)), [this, id = item.card->id] {
-      AwaitDeletion(*this, removeStudyCardContent(*GetGameCenter(), id));
-    });
+    ConfirmLoss(GetText(Text::AskDeleteCard, Shorten(item.card->title)),
+                [this, id = item.card->id] {
+                  AwaitDeletion(*this, removeStudyCardContent(*GetGameCenter(), id));
+                });
   }
 }
 

@@ -134,8 +134,9 @@ void EditStudyCardListUI::EditName(const StudyCardList* deck) {
 }
 
 void EditStudyCardListUI::Delete(const StudyCardList& deck) {
-  Confirm(GetText(Text::AskDeleteDeck, Shorten(deck.name)),
-          [this, id = deck.id] { AwaitDeletion(*this, removeStudyCard(*GetGameCenter(), id)); });
+  ConfirmLoss(GetText(Text::AskDeleteDeck, Shorten(deck.name)), [this, id = deck.id] {
+    AwaitDeletion(*this, removeStudyCard(*GetGameCenter(), id));
+  });
 }
 
 }  // namespace quorli

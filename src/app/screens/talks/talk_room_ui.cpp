@@ -241,8 +241,8 @@ void TalkRoomUI::ShowRoomMenu() {
     ShowDialog(*editor_);
   };
   const auto close = [this] {
-    Confirm(GetText(Text::AskCloseTalkRoom, room_->name),
-            [id = room_->id] { JanusRTC::GetInstance().DestroyRoom(id); });
+    ConfirmLoss(GetText(Text::AskCloseTalkRoom, room_->name),
+                [id = room_->id] { JanusRTC::GetInstance().DestroyRoom(id); });
   };
   ShowMenu({{Text::RenameTalkRoom, rename}, {Text::CloseTalkRoom, close}});
 }

@@ -203,7 +203,7 @@ void TopicContentUI::AskToDelete(const RefPtr<Topic>& topic) {
 }
 
 void TopicContentUI::ConfirmDeletion(const RefPtr<Topic>& topic, ScreenText question) {
-  Confirm(std::move(question), [=, this] {
+  ConfirmLoss(std::move(question), [=, this] {
     Await(removeTopic(*GetGameCenter(), *topic), [=, this](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotDeleted));
       ShowNotice(Text::Deleted);

@@ -31,16 +31,36 @@ TEST_F(MessageBoxUITest, AnswersWithPointerAndKeys) {
                         {MessageButtons::kOk, "key=escape", "q=0"}};
   for (const Case& c : cases) {
     page_.ShowMessageBox({.text = "要隱藏這個聊天室嗎？", .key = "q", .buttons = c.buttons});
+    stage_.Wait(1);  // to read it
     Do(c.action);
     EXPECT_THAT(std::exchange(page_.answers, {}), ElementsAre(c.answer)) << c.action;
     EXPECT_TRUE(page_.IsEnabled());
   }
 }
 
+// The second press comes as quickly as one that isn't a double click can.
+TEST_F(MessageBoxUITest, ASecondPressAnswersNoSecondQuestion) {
+  for (const char* press : {"click=YesButton", "key=enter"}) {
+    int first = 0, second = 0;
+    Do("click=10,10");
+    page_.Confirm("要移出嗎？", [&] { ++first; });
+    Do(press);
+    EXPECT_EQ(first, 1);
+    stage_.Wait(0.1f);  // for the server
+    page_.Confirm("要一併封鎖嗎？", [&] { ++second; });
+    stage_.Wait(0.55f);
+    Do(press);
+    EXPECT_EQ(second, 0) << press;
+    stage_.Wait(1);
+    Do(press);
+    EXPECT_EQ(second, 1) << press;
+  }
+}
+
 TEST_F(MessageBoxUITest, GrowsWithItsTextInTheMiddleOfADimWindow) {
   const auto ask = [&](const std::string& text) {
     page_.ShowMessageBox({.text = text, .buttons = MessageButtons::kYesNo});
-    Do("wait=0.1");
+    stage_.Wait(1);
   };
   ask("好嗎？");
   const Rect small = Find("BgPanel").bounds();
@@ -69,6 +89,7 @@ TEST_F(MessageBoxUITest, GrowsWithItsTextInTheMiddleOfADimWindow) {
 TEST_F(MessageBoxUITest, EnterAnswersAfterAClickOnSomethingElse) {
   for (const char* click : {"click=10,10", "click=TextLabel"}) {
     page_.ShowMessageBox({.text = "好嗎？", .key = "q", .buttons = MessageButtons::kYesNo});
+    stage_.Wait(1);
     Do(click);
     Do("key=enter");
     EXPECT_THAT(std::exchange(page_.answers, {}), ElementsAre("q=3")) << click;
@@ -89,6 +110,7 @@ TEST_F(MessageBoxUITest, TheButtonThatEnterPressesIsHighlighted) {
                           .defaults_to_no = defaults_to_no});
     EXPECT_EQ(fill_of("YesButton") == highlighted, !defaults_to_no);
     EXPECT_EQ(fill_of("NoButton") == highlighted, defaults_to_no);
+    stage_.Wait(1);
     Do("key=enter");
   }
 }

@@ -67,6 +67,7 @@ TEST_F(StageFixture, TheArrowsLeadFromButtonToButton) {
   Do("key=enter");
   EXPECT_FALSE(is_confirmed);
   form.Confirm("?", [&] { is_confirmed = true; });
+  stage_.Wait(1);
   Do("key=right");
   Do("key=left");
   Do("key=enter");
@@ -225,6 +226,7 @@ TEST_F(StageFixture, QuickClicksCountOnlyWhereTheFirstDid) {
   triple_click(middle);
   EXPECT_EQ(yes, 1);
   EXPECT_EQ(clicks, 3) << "the button behind the question";
+  stage_.Wait(0.1f);
   triple_click(middle);
   EXPECT_EQ(clicks, 4);
   EXPECT_EQ(yes, 1) << "the question that the button asks";
@@ -292,6 +294,7 @@ TEST_F(StageFixture, AHastyKeyAnswersNothingThatHasJustAppeared) {
   };
   for (const KeyCode key : {KeyCode::kEnter, KeyCode::kSpace}) {
     yes = 0;
+    stage_.Wait(0.1f);
     button.SetFocus();
     press(key, /*again=*/false);
     press(key, /*again=*/true);

@@ -130,6 +130,7 @@ TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
   EXPECT_EQ(ReadMessage(), GetText(Text::PayeeNeeded));
   Press("SubmitButton");
   Answer("getPayeeInfo", R"("payee":{"recipient":"Kai"})");
+  stage_.Wait(1);
   EXPECT_THAT(ReadMessage(), testing::HasSubstr("300"));
   const std::pair<const char*, const char*> wanted[] = {
       {"is_public", "0"},        {"is_searchable", "0"}, {"auth_type", "1"},

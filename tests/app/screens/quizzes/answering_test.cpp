@@ -96,12 +96,14 @@ TEST_F(ThreadTest, ResumesOrBeginsAnew) {
   Leave();  // not now
   EXPECT_FALSE(quiz_.IsVisible());
   Start();
+  stage_.Wait(1);
   Click("YesButton");
   EXPECT_TRUE(Sees("sunrise?"));
   EXPECT_EQ(quiz_.run().CountRight(), 1);
   EXPECT_EQ(quiz_.run().CountWrong(), 1);
   Leave();
   Start();
+  stage_.Wait(1);
   Click("NoButton");
   EXPECT_FALSE(Sees("barks?"));
   EXPECT_TRUE(store_.quiz_temps.empty());

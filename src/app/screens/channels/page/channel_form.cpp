@@ -270,7 +270,7 @@ void ChannelForm::Submit() {
                 [this, text = GetText(question, draft->price)](const Reply& reply) {
                   const bool has_payee = !reply.ok() || GetGameCenter()->payee;
                   if (!has_payee) return screen_.Tell(Text::PayeeNeeded);
-                  screen_.Confirm(text, [this] { Send(); });
+                  screen_.ConfirmLoss(text, [this] { Send(); });
                 });
 }
 

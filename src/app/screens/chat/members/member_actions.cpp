@@ -66,8 +66,8 @@ void MemberActions::Ask(const RefPtr<Channel>& channel, const RefPtr<Subscriber>
   if (action == kRemove && member->is_unlock && channel->price > 0) {
     return screen_.ConfirmLoss(GetText(Text::AskRemovePaidMember, name), apply);
   }
-  if (action == kRemove) return screen_.Confirm(GetText(Text::AskRemoveMember, name), apply);
-  if (action == kMakeOwner) return screen_.Confirm(GetText(Text::AskMakeOwner, name), apply);
+  if (action == kRemove) return screen_.ConfirmLoss(GetText(Text::AskRemoveMember, name), apply);
+  if (action == kMakeOwner) return screen_.ConfirmLoss(GetText(Text::AskMakeOwner, name), apply);
   apply();
 }
 

@@ -175,7 +175,7 @@ void MessageMenu::Download(const MessageItem& item) {
 }
 
 void MessageMenu::Delete(const MessageRecord& record, ScreenText question) {
-  screen_.Confirm(std::move(question), [this, record] {
+  screen_.ConfirmLoss(std::move(question), [this, record] {
     GameCenter& store = *GetGameCenter();
     AwaitChange(record.chat ? removeChat(store, *screen_.channel(), *record.chat)
                             : removePost(store, record->id),

@@ -53,7 +53,7 @@ void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status)
 void AskToEndClass(CustomUI& screen, const RefPtr<Schedule>& schedule) {
   const auto end = [&screen, schedule] { EndClass(screen, *schedule, ScheduleStatus::kRecorded); };
   if (!IsEarlier(LocalTimeNow(), schedule->start_time)) {
-    return screen.Confirm(Text::AskEndClass, end);
+    return screen.ConfirmLoss(Text::AskEndClass, end);
   }
   const std::string start = FormatScheduleMoment(schedule->start_time);
   screen.ConfirmLoss(GetText(Text::AskEndClassEarly, start), end);

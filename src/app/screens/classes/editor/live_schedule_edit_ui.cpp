@@ -23,7 +23,8 @@ void LiveScheduleEditUI::BindControls(ContextObjects& context) {
   sections().Bind(*this, context.anchor->control(),
                   {"TitlePanel", "FuncPanel", "FactsPanel", "FormPanel", "SubmitPanel"});
   OnClick("DeleteButton", [this] {
-    Confirm(Text::AskDeleteLive, [this] { EndClass(*this, *schedule(), ScheduleStatus::kClosed); });
+    ConfirmLoss(Text::AskDeleteLive,
+                [this] { EndClass(*this, *schedule(), ScheduleStatus::kClosed); });
   });
 }
 

@@ -165,7 +165,7 @@ void HashTagListUI::Submit(HashTag& opened, const HashTag& tag) {
 }
 
 void HashTagListUI::AskToDelete(const RefPtr<HashTag>& tag) {
-  Confirm(GetText(Text::AskDeleteTag, tag->text), [this, tag] {
+  ConfirmLoss(GetText(Text::AskDeleteTag, tag->text), [this, tag] {
     Await(removeHashTag(*GetGameCenter(), *channel_, *tag), [this](const Reply& reply) {
       if (!reply.ok()) Tell(ExplainFailure(reply, Text::TagNotRemoved));
       RefreshItems();

@@ -95,8 +95,8 @@ void EditQuizBankUI::Copy(const RefPtr<QuizBank>& bank) {
 }
 
 void EditQuizBankUI::Delete(const RefPtr<QuizBank>& bank) {
-  Confirm(GetText(Text::AskDeleteQuizBank, Shorten(bank->name)),
-          [this, bank] { AwaitDeletion(*this, delQuizBankList(*GetGameCenter(), bank->id)); });
+  ConfirmLoss(GetText(Text::AskDeleteQuizBank, Shorten(bank->name)),
+              [this, bank] { AwaitDeletion(*this, delQuizBankList(*GetGameCenter(), bank->id)); });
 }
 
 }  // namespace quorli

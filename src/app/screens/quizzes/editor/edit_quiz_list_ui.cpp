@@ -59,7 +59,7 @@ void EditQuizListUI::OnItemClick(QuestionItem& item, int part) {
     editor_->SetQuiz(*item.question);
     SlideOutTo(*editor_);
   } else if (part == kDelete) {
-    Confirm(
+    ConfirmLoss(
         GetText(Text::AskDeleteQuestion, Shorten(item.question->text)),
         [this, id = item.question->id] { AwaitDeletion(*this, removeQuiz(*GetGameCenter(), id)); });
   }

@@ -565,7 +565,11 @@ TEST_F(MessageActionsTest, RemovesAndBlocksAMember) {
   Do("click=YesButton");
   EXPECT_EQ(GetParam("handleChannelMember", "method"), "3");
   Answer("handleChannelMember");
-  ChooseFromSheet("YesButton");
+  stage_.Wait(0.6f);
+  Do("click=YesButton");
+  EXPECT_FALSE(server_.Find("channelBlockUser")) << "it was meant for the first question";
+  stage_.Wait(1);
+  Do("click=YesButton");
   EXPECT_TRUE(server_.Find("channelBlockUser"));
 }
 
