@@ -49,9 +49,19 @@ void MentionListUI::Ask() {
   Await(searchUsers(store, *channel_, UserSearch::kByName, name_, 0, Page().max_count),
         [this, &store, name = name_](const Reply& reply) {
           if (name != name_ || !reply.ok()) return;  // the user may have typed on
-          members_ = store.users.Snapshot();
+          TakeMembers(store.users.Snapshot());
           ShowMembers();
         });
+}
+
+// Who was shown before stays the same row: the store makes everybody anew for each name.
+void MentionListUI::TakeMembers(std::vector<RefPtr<Subscriber>> found) {
+  for (RefPtr<Subscriber>& member : found) {
+    const auto is_same = [&](const auto& known) { return known->uid == member->uid; };
+    const auto known = std::ranges::find_if(members_, is_same);
+    if (known != members_.end()) member = *known;
+  }
+  members_ = std::move(found);
 }
 
 // One is always marked, whom Enter takes.
@@ -63,13 +73,9 @@ void MentionListUI::ShowMembers() {
 }
 
 void MentionListUI::FillItems() {
-  const std::string everybody = GetText(Text::MentionEverybody);
-  if (channel_->IsManagedByUser() && everybody.starts_with(name_)) {
-    const auto member = MakeRef<UserDataLite>();
-    member->uid = kEverybody;
-    member->name = everybody;
-    AddItem(member);
-  }
+  everybody_->uid = kEverybody;
+  everybody_->name = GetText(Text::MentionEverybody);
+  if (channel_->IsManagedByUser() && everybody_->name.starts_with(name_)) AddItem(everybody_);
   for (const RefPtr<Subscriber>& member : members_) {
     const bool is_member = member->grant_status == GrantStatus::kMember;
     if (is_member && member->uid != GetGameCenter()->GetUid()) AddItem(member);

@@ -50,11 +50,13 @@ class MentionListUI final : public CustomListUI<MentionItem> {
   void FillItems() override;
   void OnItemClick(MentionItem& item, int part) override;
   void Ask();
+  void TakeMembers(std::vector<RefPtr<Subscriber>> found);
   void ShowMembers();
 
   RefPtr<Channel> channel_;
   std::string name_;
   std::optional<std::string> asked_name_;
+  const RefPtr<UserDataLite> everybody_ = MakeRef<UserDataLite>();
   std::vector<RefPtr<Subscriber>> members_;
   int bottom_ = 0;
 };

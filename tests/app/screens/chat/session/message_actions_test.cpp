@@ -546,6 +546,28 @@ TEST_F(MessageActionsTest, AManagerMentionsEverybody) {
   EXPECT_THAT(GetSentText(), testing::HasSubstr("@" + GetText(Text::MentionEverybody)));
 }
 
+// The list stands on the field, so it grows upwards when the server has found others.
+TEST_F(MessageActionsTest, MentionsWhoStoodThereWhenTheHandSetOut) {
+  channel_->creator = store_.GetUid();
+  const auto mention = [&](const std::string& typed, const std::string& name,
+                           const std::string& answer) {
+    Do("type=" + typed);
+    stage_.Wait(1);
+    const auto place = FindInSight(stage_.manager().desktop(), name, Wish::kTouch);
+    ASSERT_TRUE(place) << name;
+    Answer("searchUsers", R"("user_list":[)" + answer + "]");
+    Do("click=" + std::to_string(place->x) + "," + std::to_string(place->y));
+    EXPECT_THAT(GetEdit().text(), testing::EndsWith("@" + name + " "));
+  };
+  const std::string kai = R"({"uid":"3","name":"阿凱","grant_status":1})";
+  const std::string dan = R"({"uid":"5","name":"阿丹","grant_status":1})";
+  Do("click=ChatPanel");
+  mention("@", GetText(Text::MentionEverybody), kai + "," + dan);
+  Do("type=@");
+  Answer("searchUsers", R"("user_list":[)" + kai + "]");
+  mention("阿", "阿凱", dan + "," + kai);
+}
+
 TEST_F(MessageActionsTest, AMessageThatIsTooLongStaysInItsField) {
   const std::string text(30'001, 'x');
   GetEdit().SetText(text);
