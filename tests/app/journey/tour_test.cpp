@@ -37,9 +37,7 @@ std::vector<Stop> ReadTour() {
     const bool stays = screen.starts_with('+');
     Stop& stop =
         stops.emplace_back(Stop{line.find_first_not_of(' ') / 2, screen.substr(stays), !stays});
-    for (std::string word; words >> word;) {
-      stop.actions.push_back(word.find('=') == word.npos ? "click=" + word : word);
-    }
+    for (std::string word; words >> word;) stop.actions.push_back(word);
   }
   return stops;
 }
@@ -133,7 +131,9 @@ class Tour {
 
   void Visit(const Stop& stop) {
     std::fprintf(stderr, "tour: %s\n", stop.screen.c_str());
-    for (const std::string& action : stop.actions) user_.Do(action);
+    for (const std::string& action : stop.actions) {
+      action.find('=') == action.npos ? user_.Click(action) : user_.Do(action);
+    }
     const UI* screen = nullptr;
     user_.WaitUntil([&] {
       return (screen = FindAtRest([&](const UI& candidate) {
