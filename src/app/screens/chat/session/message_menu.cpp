@@ -184,7 +184,7 @@ void MessageMenu::Delete(const MessageRecord& record, ScreenText question) {
 }
 
 void MessageMenu::Hide(const MessageRecord& record, ScreenText question) {
-  screen_.Confirm(std::move(question), [this, record] {
+  screen_.ConfirmLoss(std::move(question), [this, record] {
     GetGameCenter()->HideItem(record->id);
     GetGameCenter()->SaveStateSoon();
     screen_.list().Refresh();

@@ -143,8 +143,9 @@ std::string QuizListUI::GetInput() const {
 
 void QuizListUI::AskToFinish() {
   const size_t open = questions_.size() - answers_.size();
-  Confirm(open == 0 ? GetText(Text::AskFinishExam) : GetText(Text::AskFinishIncompleteExam, open),
-          [this] { Finish(); });
+  ConfirmLoss(
+      open == 0 ? GetText(Text::AskFinishExam) : GetText(Text::AskFinishIncompleteExam, open),
+      [this] { Finish(); });
 }
 
 void QuizListUI::Finish() {
