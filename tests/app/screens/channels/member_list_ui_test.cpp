@@ -71,6 +71,10 @@ TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {
   for (const int32_t action : {Text::RemoveMember, Text::MakeOwner}) {
     Click("Tom & Co");
     Click(GetText(action));
+    Do("key=enter");
+    EXPECT_TRUE(server_.waiting().empty()) << "Enter says no, since it can't be taken back";
+    Click("Tom & Co");
+    Click(GetText(action));
     EXPECT_TRUE(server_.waiting().empty()) << "nobody has agreed yet";
     EXPECT_THAT(ReadMessage(), testing::HasSubstr("Tom & Co"));
     Answer("handleChannelMember", R"("state":10)");
