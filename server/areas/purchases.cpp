@@ -117,14 +117,20 @@ CREATE TEMP VIEW active_subscription AS
 SELECT * FROM subscription
 WHERE status IN (1, 4, 8) AND (type = 3 OR end_time > unixepoch() OR (status = 1 AND auto_renewal));
 
--- Why a renewal would take money for nothing; NULL for the others.
+-- People who haven't said yet where money for them should go. The bots have no login, and need not.
+CREATE TEMP VIEW unpayable AS
+SELECT uid FROM login WHERE uid NOT IN (SELECT uid FROM payee);
+
+-- Why a renewal would take money for nothing, or for nobody; NULL for the others.
 CREATE TEMP VIEW needless_renewal AS
 SELECT r.channel_id, r.uid, CASE
   WHEN c.review_status <> 1 THEN '這個社群關閉了'
   WHEN c.price = 0 THEN '這個社群現在免費'
   WHEN c.pay_type = 2 THEN '這個社群改成一次付清了'
   WHEN c.creator = r.uid OR m.is_proxy OR m.bypass_pay THEN '你在這裡不用付費'
-  WHEN r.uid NOT IN (SELECT uid FROM login) THEN '你的帳號刪除了' END AS reason
+  WHEN r.uid NOT IN (SELECT uid FROM login) THEN '你的帳號刪除了'
+  WHEN EXISTS (SELECT 1 FROM unpayable WHERE uid = c.creator) THEN '主持人還沒填收款資料'
+  END AS reason
 FROM renewal r JOIN channel c ON c.id = r.channel_id
 LEFT JOIN member m ON m.channel_id = r.channel_id AND m.uid = r.uid;
 
@@ -132,9 +138,8 @@ LEFT JOIN member m ON m.channel_id = r.channel_id AND m.uid = r.uid;
 CREATE TEMP VIEW way_in AS
 SELECT c.id AS channel_id, coalesce(st.may_read, 0) AS may_read,
   coalesce(st.manages, 0) AS manages,
-  -- Whoever has been given a channel sells nothing there before saying where the money should go.
-  -- The bots have no login, and need none.
-  c.creator IN (SELECT uid FROM login) AND c.creator NOT IN (SELECT uid FROM payee) AS lacks_payee,
+  -- Whoever has been given a channel sells nothing there at first.
+  EXISTS (SELECT 1 FROM unpayable WHERE uid = c.creator) AS lacks_payee,
   CASE
   WHEN c.review_status <> 1 OR c.creator = '' THEN 11
   WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = asker())

@@ -738,8 +738,9 @@ TEST_F(Purchases, WhoHasPaidHearsOfANewOwnerWhoSellsNothingWithoutPayeeData) {
   const auto list = [](const TestClient& client) {
     return TextsOf(client.Call("getNotificationList"), "list", "text");
   };
-  for (const auto& [way, former] : {std::pair("handleChannelMember", "「owner」"),
-                                    std::pair("deleteAccount", "「已離開的成員」")}) {
+  for (const auto& [way, former, end] :
+       {std::tuple("handleChannelMember", "「owner」", "主持人還沒填收款資料"),
+        std::tuple("deleteAccount", "「已離開的成員」", "這個社群換人主持了")}) {
     SCOPED_TRACE(way);
     Fields lesson = Plan(Create({{"price", "199"}}), "500");
     const auto order = [&](const TestClient& buyer, const char* call) {
@@ -755,6 +756,7 @@ TEST_F(Purchases, WhoHasPaidHearsOfANewOwnerWhoSellsNothingWithoutPayeeData) {
       EXPECT_THAT(list(buyer), testing::Contains(std::string(former) +
                                                  "不再主持這個社群了，現在由「guest」主持"));
     }
+    EXPECT_THAT(list(stranger), testing::Contains(end + std::string("，訂閱到期後不會再續。")));
     EXPECT_THAT(list(guest),
                 testing::Contains(std::string(former) +
                                   "把這個社群交給你主持了。填好收款資料，才能繼續收費"));
@@ -765,7 +767,6 @@ TEST_F(Purchases, WhoHasPaidHearsOfANewOwnerWhoSellsNothingWithoutPayeeData) {
     }
     server.Query("DELETE FROM payee WHERE uid = '" + guest.uid + "'");
   }
-  EXPECT_THAT(list(stranger), testing::Contains("這個社群換人主持了，訂閱到期後不會再續。"));
 }
 
 // The example community's account has bought both in another app.
