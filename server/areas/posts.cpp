@@ -364,6 +364,7 @@ void SendPost(Call& call) {
   }
   UseWholePost(call);
   StartPostEdition(call);
+  const bool was_locked = call.Has("SELECT 1 FROM post WHERE id = :post_sn AND locked");
   call.Change(
       "UPDATE post SET type = @type, text = :text, image = :image_url, content = :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
@@ -373,7 +374,9 @@ void SendPost(Call& call) {
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
       "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
-  TellPosters(call, "改了", call.Get("text"));
+  const bool is_opened =
+      was_locked && call.Has("SELECT 1 FROM post WHERE id = :post_sn AND NOT locked");
+  TellPosters(call, is_opened ? "讓沒付費的人也看得到" : "改了", call.Get("text"));
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,

@@ -36,6 +36,15 @@ TEST_F(Posts, TheBoardIsTheManagers) {
   EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
 }
 
+TEST_F(Posts, APosterHearsWhoOpensALockedPostToEverybody) {
+  const std::string post = TextAt(Send(owner, "祕訣", {{"locked", "1"}}), "post_info/id");
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  Send(guest, "祕訣", {{"post_sn", post}, {"locked", "0"}});
+  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"),
+            "「guest」讓沒付費的人也看得到你的貼文：祕訣");
+}
+
 TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
   const std::string post = TextAt(Send(owner, "我們"), "post_info/id");
   const std::string part = TextAt(Send(owner, "不收會費", {{"root_sn", post}}), "post_info/id");
