@@ -121,8 +121,10 @@ void ChatList::AddChats() {
     Add(chat);
     last_chat_ = chat;
   }
-  // News that are still to be fetched don't keep the list from following them.
-  if (!last_chat_ || last_chat_->id != place_) ends_at_newest_ = !LacksNewer();
+  // News that are still to be fetched don't keep the list from following them, nor does what has
+  // come before they do.
+  if (!last_chat_ || last_chat_->id < place_) ends_at_newest_ = false;
+  ends_at_newest_ |= !LacksNewer();
   if (last_chat_) place_ = last_chat_->id;
   AddOutgoing(OutboxAddress::Of(*session_));
 }

@@ -174,6 +174,12 @@ TEST_F(ChatListTest, GoesOnFollowingTheConversation) {
          Wait(0.1f);
          Do("release");
        }},
+      {"others are known to have come after it",
+       [this] {
+         room_->last_chat_seq += 4;
+         AddChat(89);
+         list_.TakeNewMessages();
+       }},
   };
   int number = 60;
   for (const auto& [what, prepare] : kBefore) {
