@@ -450,6 +450,8 @@ void HttpServer::SendFile(const std::string& token, httplib::Response& response)
     response.status = 404;
     return;
   }
+  // Below this host, a member's picture could pass for one of its pages.
+  response.set_header("Content-Disposition", "attachment");
   response.set_header("X-Content-Type-Options", "nosniff");
   response.set_header("Cache-Control", "max-age=31536000, immutable");
   response.set_content_provider(

@@ -73,12 +73,13 @@ TEST_F(Files, AddressesFollowTheNameOfTheServer) {
   EXPECT_EQ(find_photo(), here + path + "\n");
 }
 
-TEST_F(Files, OnlyPicturesAreShownByBrowsers) {
+TEST_F(Files, NoneIsAPage) {
   const std::string page = "<script>alert(1)</script>";
   const std::string address =
       TextAt(Upload({{"image", page, "x.html", "text/html"}}), "content_url");
   httplib::Client client = MakeHttpClient(server);
   const auto result = client.Get(address.substr(address.find('/', 8)));
+  EXPECT_EQ(result->get_header_value("Content-Disposition"), "attachment");
   EXPECT_EQ(result->get_header_value("Content-Type"), "application/octet-stream");
   EXPECT_EQ(result->get_header_value("X-Content-Type-Options"), "nosniff");
 }
