@@ -7,11 +7,12 @@ namespace quorli {
 namespace {
 
 constexpr int64_t kReleased = -1;
-std::atomic<int64_t> g_test_clock = kReleased;
+std::atomic<int64_t> g_test_clock = kReleased, g_skipped = 0;
 
 template <typename Duration>
 Duration SteadyTime() {
-  return std::chrono::duration_cast<Duration>(std::chrono::steady_clock::now().time_since_epoch());
+  return std::chrono::duration_cast<Duration>(std::chrono::steady_clock::now().time_since_epoch() +
+                                              std::chrono::milliseconds(g_skipped));
 }
 
 }  // namespace
@@ -26,6 +27,8 @@ double ClockSeconds() {
   return test_clock == kReleased ? SteadyTime<std::chrono::duration<double>>().count()
                                  : test_clock / 1000.0;
 }
+
+void SkipTimeForTest(int64_t milliseconds) { g_skipped += milliseconds; }
 
 void SetClockForTest(int64_t milliseconds) { g_test_clock = milliseconds; }
 

@@ -14,6 +14,9 @@ double ClockSeconds();
 // Until somebody who is pressing or writing sees that something else is there now.
 inline constexpr int64_t kMillisecondsToNotice = 500;
 
+// Lets a test go on as if so much time had passed.
+void SkipTimeForTest(int64_t milliseconds);
+
 // Lets a test drive the clock by hand: it stands at this value until it is set again or released.
 void SetClockForTest(int64_t milliseconds);
 void ReleaseClockForTest();

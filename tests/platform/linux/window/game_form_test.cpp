@@ -6,6 +6,7 @@
 
 #include <cstdlib>
 
+#include "kit/base/clock.h"
 #include "platform/linux/window/x11_window.h"
 #include "tests/platform/linux/desktop_session.h"
 
@@ -66,6 +67,7 @@ TEST(GameFormTest, KeysTypeOnceWithAndWithoutTheInputMethod) {
   const std::string focus =
       "xdotool windowfocus --sync " + std::to_string(session.form().GetX11Id());
   ASSERT_EQ(std::system(focus.c_str()), 0);
+  SkipTimeForTest(kMillisecondsToNotice);  // a test before may have closed a window
   // Keys by their number: 50 is Shift, 37 Control, 108 the right Alt; 29 has a Y in the US.
   const struct {
     const char* layout;

@@ -16,6 +16,7 @@ namespace {
 class OverlayWindowTest : public testing::Test {
  protected:
   OverlayWindowTest() {
+    SkipTimeForTest(kMillisecondsToNotice);  // the test before has closed its window
     EXPECT_TRUE(GtkHost::Init());
     overlay_ = std::make_unique<OverlayWindow>();
     content_ = gtk_label_new("content");
@@ -65,7 +66,7 @@ TEST_F(OverlayWindowTest, StaysOnTheScreenWhenTheMainWindowIsPartlyBeyondItsEdge
   SDL_SetWindowPosition(SDL_GL_GetCurrentWindow(), screen.w - 300, screen.h - 400);
   const Rect corner{screen.w - 300, screen.h - 400, screen.w, screen.h};
   EXPECT_TRUE(session_.WaitUntil([&] { return PlaceOnScreen() == corner; }));
-  SDL_SetWindowPosition(SDL_GL_GetCurrentWindow(), 0, 0);
+  SDL_SetWindowPosition(SDL_GL_GetCurrentWindow(), 200, 30);
 }
 
 TEST_F(OverlayWindowTest, ComesBackWhenAWindowManagerPushesItAway) {
