@@ -15,35 +15,42 @@ Point GetPointer() {
   return place;
 }
 
-// Further than a hand trembles.
+// Further than a hand trembles. The next button may be near.
 bool HasMovedFrom(const Point& start) {
-  constexpr int kTremble = 40;
+  constexpr int kTremble = 15;
   const Point now = GetPointer();
   return std::max(std::abs(now.x - start.x), std::abs(now.y - start.y)) > kTremble;
 }
 
+// What only writes chooses nothing. Shift is pressed for some letters.
+bool Writes(const GdkEvent& event) {
+  return event.type == GDK_KEY_PRESS &&
+         (event.key.is_modifier || event.key.keyval == GDK_KEY_BackSpace ||
+          gdk_keyval_to_unicode(event.key.keyval) > ' ');
+}
+
 }  // namespace
 
-int64_t EarlyPresses::GetPause(guint key) const {
+int64_t EarlyPresses::GetPause(const GdkEvent& event) const {
   constexpr int64_t kMillisecondsToAim = 1000, kMillisecondsToRead = 2000;
-  if (key || !is_for_pages_) return kMillisecondsToNotice;
-  return HasMovedFrom(pointer_) ? kMillisecondsToAim : kMillisecondsToRead;
+  if (!is_for_pages_ || Writes(event)) return kMillisecondsToNotice;
+  return event.type == GDK_KEY_PRESS || HasMovedFrom(pointer_) ? kMillisecondsToAim
+                                                               : kMillisecondsToRead;
 }
 
 void EarlyPresses::OnSeen() {
-  if (seen_ != kNotSeen) return;
-  seen_ = ClockMilliseconds();
+  if (still_since_ != kNotSeen) return;
+  still_since_ = ClockMilliseconds();
   pointer_ = GetPointer();
 }
 
-// Letters choose nothing, so they don't put off when the next one counts.
 int64_t EarlyPresses::Take(const GdkEvent& event) {
-  const guint key = event.type == GDK_KEY_PRESS ? event.key.keyval : 0;
-  const int64_t now = ClockMilliseconds();
-  const int64_t end = std::max(seen_ + GetPause(key), last_ + kMillisecondsToNotice);
-  if (key == GDK_KEY_Escape || now >= end) return 0;
-  if (gdk_keyval_to_unicode(key) <= ' ') last_ = now;
-  return std::max(end, last_ + kMillisecondsToNotice) - now;
+  if (event.type == GDK_KEY_PRESS && event.key.keyval == GDK_KEY_Escape) return 0;
+  const int64_t now = ClockMilliseconds(), pause = GetPause(event);
+  const bool is_early = now < still_since_ + pause;
+  // Writing neither ends the pause nor begins it again.
+  if (!Writes(event) && still_since_ != kNotSeen) still_since_ = is_early ? now : kLongAgo;
+  return is_early ? still_since_ + pause - now : 0;
 }
 
 }  // namespace quorli

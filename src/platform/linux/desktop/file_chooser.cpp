@@ -4,7 +4,6 @@
 
 #include <utility>
 
-#include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
 #include "platform/linux/desktop/gtk_look.h"
@@ -14,7 +13,6 @@ namespace quorli {
 namespace {
 
 constexpr int kHostWidth = 600;
-constexpr int64_t kMillisecondsToStop = 1000;
 
 // There is nothing else to choose, so it doesn't become a list of filters.
 void SetFilter(GtkFileChooser* chooser, const std::vector<std::string>& content_types) {
@@ -81,6 +79,7 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
   const bool is_new = !dialog_;
   if (is_new) {
     frame_keeper_.emplace();
+    early_presses_ = EarlyPresses(GtkHost::HasWindow());  // a web page may have asked
     dialog_ = MakeDialog(question, last_folders_[question.is_for_saving]);
     on_chosen_ = std::move(on_chosen);
     const auto on_response = +[](GtkDialog*, int response, gpointer chooser) {
@@ -88,8 +87,6 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
     };
     g_signal_connect(dialog_, "response", G_CALLBACK(on_response), this);
     IgnoreEarlyPresses();
-    const bool gives_away = !question.is_for_saving && !question.host.empty();
-    earliest_choice_ = gives_away ? ClockMilliseconds() + kMillisecondsToStop : 0;
   }
   ComeToFront();
   return is_new;
@@ -129,12 +126,6 @@ void FileChooser::IgnoreEarlyPresses() {
 
 void FileChooser::OnResponse(int response) {
   if (response != GTK_RESPONSE_ACCEPT) return Finish({});
-  // A page may have made the user press on and on before it asked.
-  const int64_t now = ClockMilliseconds();
-  if (now < earliest_choice_) {
-    earliest_choice_ = now + kMillisecondsToStop;
-    return;
-  }
   std::vector<std::string> files = TakeFiles(GTK_FILE_CHOOSER(dialog_));
   const bool replaces =
       IsSaving(dialog_) && !files.empty() && g_file_test(files.front().c_str(), G_FILE_TEST_EXISTS);

@@ -44,7 +44,6 @@ class FileChooser {
 
   GtkWidget* dialog_ = nullptr;
   EarlyPresses early_presses_;
-  int64_t earliest_choice_ = 0;
   std::optional<GtkHost::FrameKeeper> frame_keeper_;
   OnChosen on_chosen_;
   std::string last_folders_[2];  // to open from, and to save into

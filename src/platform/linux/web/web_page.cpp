@@ -201,58 +201,12 @@ void OnTitle(WebKitWebView*, GParamSpec*, gpointer page) {
   if (on_title_changed) on_title_changed();
 }
 
-void Show(WebKitWebView* view) {
-  void* const page = g_object_get_data(G_OBJECT(view), kPageKey);
-  if (page) static_cast<WebPage*>(page)->OnSeen();
-}
-
-// Until the new page paints, WebKit shows the one before: that would stand below a host that isn't
-// its own. A page can keep the thread that brings its pictures to the screen busy for long, also
-// with those of the page before. The second animation frame comes when that thread has taken what
-// was painted until the first. Of pages without scripts is only known when they are loaded.
-//
-// An answer counts for the page that was asked: WebKit ends the questions to a page whose place is
-// taken as if it allowed no scripts.
-void ShowOnceSeen(WebKitWebView* view, GCancellable* asked, const std::string& wait_for_paint,
-                  bool is_loaded) {
-  constexpr auto kShow = [](GObject* view, GAsyncResult* result, gpointer is_loaded) {
-    GError* error = nullptr;
-    JSCValue* const done = webkit_web_view_call_async_javascript_function_finish(
-        WEBKIT_WEB_VIEW(view), result, &error);
-    const bool has_scripts =
-        !g_error_matches(error, WEBKIT_JAVASCRIPT_ERROR, WEBKIT_JAVASCRIPT_ERROR_SCRIPT_FAILED);
-    if (done || (is_loaded && !has_scripts)) Show(WEBKIT_WEB_VIEW(view));
-    g_clear_error(&error);
-    if (done) g_object_unref(done);
-  };
-  const std::string script =
-      wait_for_paint +
-      "await new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))";
-  webkit_web_view_call_async_javascript_function(view, script.c_str(), -1, nullptr, "quorli",
-                                                 nullptr, asked, kShow, GINT_TO_POINTER(is_loaded));
-}
-
-// Of a page without words, what its frames or films paint isn't counted, but while a style sheet
-// holds up the painting it gets no animation frame either.
-void ShowOncePainted(WebKitWebView* view, GCancellable* asked) {
-  constexpr char kWaitForPaint[] =
-      "await new Promise(done => {"
-      "  new PerformanceObserver(done).observe({type: 'paint', buffered: true});"
-      "  const look = () => document.querySelector('iframe, frame, video, object') &&"
-      "      !document.body?.innerText.trim() && requestAnimationFrame(done);"
-      "  document.readyState == 'loading' ? addEventListener('DOMContentLoaded', look) : look();"
-      "});";
-  ShowOnceSeen(view, asked, kWaitForPaint, false);
-}
-
 // Until a page is committed the window shows the one before, whatever address is asked for. There
 // is none when the first address was a file.
-void OnLoadChanged(WebKitWebView* view, WebKitLoadEvent event, gpointer self) {
+void OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, gpointer self) {
   auto& page = *static_cast<WebPage*>(self);
   if (event == WEBKIT_LOAD_COMMITTED) return page.OnShown();
-  if (event != WEBKIT_LOAD_FINISHED) return;
-  if (page.origin().empty()) return page.OnSeen();
-  ShowOnceSeen(view, page.asked(), "", true);
+  if (event == WEBKIT_LOAD_FINISHED && page.origin().empty()) page.OnSeen();
 }
 
 gboolean OnFailure(WebKitWebView*, WebKitLoadEvent, const char* address, GError* error,
@@ -372,6 +326,22 @@ void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpoint
   handler(message);
 }
 
+// Whether WebKit's last picture of the page is as high as its place. It draws only whole ones.
+bool FillsPlace(GtkWidget* view) {
+  const int width = gtk_widget_get_allocated_width(view);
+  const int height = gtk_widget_get_allocated_height(view);
+  cairo_surface_t* const picture = cairo_image_surface_create(CAIRO_FORMAT_A8, width, height + 1);
+  cairo_t* const cairo = cairo_create(picture);
+  GTK_WIDGET_GET_CLASS(view)->draw(view, cairo);
+  cairo_destroy(cairo);
+  cairo_surface_flush(picture);
+  const int row = cairo_image_surface_get_stride(picture);
+  const uint8_t* const end = cairo_image_surface_get_data(picture) + row * height;
+  const bool fills = end[-row] != 0 && end[0] == 0;
+  cairo_surface_destroy(picture);
+  return fills;
+}
+
 }  // namespace
 
 bool CanShowPages() { return GtkHost::Init() && LoadWebKit(); }
@@ -397,6 +367,7 @@ WebPage::WebPage(WebKitWebContext* context)
   g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), nullptr);
   g_signal_connect(view_, "notify::title", G_CALLBACK(OnTitle), this);
   g_signal_connect(view_, "load-changed", G_CALLBACK(OnLoadChanged), this);
+  g_signal_connect(view_, "draw", G_CALLBACK(OnDraw), this);
   g_signal_connect(view_, "button-press-event", G_CALLBACK(OnInput), this);
   g_signal_connect(view_, "key-press-event", G_CALLBACK(OnInput), this);
   g_object_set_data(G_OBJECT(view_), kPageKey, this);
@@ -420,7 +391,6 @@ WebPage::~WebPage() {
   g_signal_handlers_disconnect_by_data(webkit_web_view_get_user_content_manager(view_),
                                        &on_message_);
   if (brightening_) g_source_remove(brightening_);
-  g_object_unref(asked_);
   gtk_widget_destroy(layers_);
   g_object_unref(layers_);
   g_object_unref(view_);
@@ -527,6 +497,29 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
   }
 }
 
+// Until WebKit has a picture of the new page, it shows that of the one before, which would stand
+// below a host that isn't its own. A page can hold that up for long, and not every page can be
+// asked what it has painted. But the first picture of the new height has been asked for after the
+// change.
+void WebPage::Cover() {
+  SetOpacity(0);
+  early_presses_.Begin();
+  if (pictures_to_come_ == 0) AskForPicture();
+  pictures_to_come_ = std::min(pictures_to_come_ + 1, 2);
+}
+
+void WebPage::AskForPicture() {
+  GtkWidget* const view = GTK_WIDGET(view_);
+  gtk_widget_set_margin_bottom(view, 1 - gtk_widget_get_margin_bottom(view));
+}
+
+gboolean WebPage::OnDraw(GtkWidget* view, cairo_t*, gpointer self) {
+  auto& page = *static_cast<WebPage*>(self);
+  if (page.pictures_to_come_ == 0 || !FillsPlace(view)) return FALSE;
+  --page.pictures_to_come_ > 0 ? page.AskForPicture() : page.OnSeen();
+  return FALSE;
+}
+
 void WebPage::OnSeen() {
   SetOpacity(1);
   early_presses_.OnSeen();
@@ -534,14 +527,10 @@ void WebPage::OnSeen() {
 
 void WebPage::OnShown() {
   chooser_.Close();
-  SetOpacity(0);
-  g_cancellable_cancel(asked_);
-  g_object_unref(std::exchange(asked_, g_cancellable_new()));
-  ShowOncePainted(view_, asked_);
   const std::string address = GetLoadedAddress(view_), last = origin_;
   origin_ = GetHost(address);
   if (origin_.empty()) origin_ = address.substr(0, address.find(':') + 1);
-  if (origin_ != last) early_presses_.Begin();
+  if (origin_ != last) Cover();
   if (const auto callback = on_title_changed) callback();
 }
 

@@ -62,8 +62,6 @@ class WebPage {
   std::function<void()> on_load_failed;
   void OnLoadFailed(const std::string& address, TextId<0> reason);
   void OnShown();
-  // Goes with all questions to the shown page, and is cancelled when the next one takes its place.
-  GCancellable* asked() const { return asked_; }
   void OnSeen();
   // Offers a file for saving: one for each click, and one for each address that the program opens.
   void OfferDownload(const std::string& address, const std::string& name);
@@ -72,6 +70,9 @@ class WebPage {
   // Below 1, the page is still on its way for the user.
   void SetOpacity(double opacity);
   void LookBusy(int64_t milliseconds);
+  void Cover();
+  void AskForPicture();
+  static gboolean OnDraw(GtkWidget* view, cairo_t*, gpointer page);
   static gboolean OnInput(GtkWidget*, GdkEvent*, gpointer page);
   static gboolean OnOptions(WebKitWebView* view, WebKitOptionMenu* menu, GdkEvent*,
                             GdkRectangle* field, gpointer page);
@@ -83,7 +84,8 @@ class WebPage {
   WebKitWebView* const view_;
   GtkWidget* const layers_;   // the view, and above it
   GtkWidget* const spinner_;  // while the page is on its way
-  GCancellable* asked_ = g_cancellable_new();
+  // Before the shown page is seen. When it came while one was awaited, that isn't its own.
+  int pictures_to_come_ = 0;
   guint brightening_ = 0;  // the timer that ends LookBusy
   std::function<void(const std::string& message)> on_message_;
   std::string origin_;

@@ -26,7 +26,6 @@
   DO(webkit_file_chooser_request_get_mime_types)                  \
   DO(webkit_file_chooser_request_get_select_multiple)             \
   DO(webkit_file_chooser_request_select_files)                    \
-  DO(webkit_javascript_error_quark)                               \
   DO(webkit_javascript_result_get_js_value)                       \
   DO(webkit_navigation_action_get_request)                        \
   DO(webkit_navigation_policy_decision_get_navigation_action)     \
@@ -66,8 +65,6 @@
   DO(webkit_web_context_new_with_website_data_manager)            \
   DO(webkit_web_context_set_sandbox_enabled)                      \
   DO(webkit_web_resource_get_uri)                                 \
-  DO(webkit_web_view_call_async_javascript_function)              \
-  DO(webkit_web_view_call_async_javascript_function_finish)       \
   DO(webkit_web_view_evaluate_javascript)                         \
   DO(webkit_web_view_get_back_forward_list)                       \
   DO(webkit_web_view_get_context)                                 \

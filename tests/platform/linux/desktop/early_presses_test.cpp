@@ -33,44 +33,46 @@ class EarlyPressesTest : public testing::Test {
     GdkEvent event{};
     event.type = key == kPointer ? GDK_BUTTON_PRESS : GDK_KEY_PRESS;
     if (key != kPointer) event.key.keyval = key;
+    if (key == GDK_KEY_Shift_L) event.key.is_modifier = 1;
     return presses_.Take(event) > 0;
   }
 
   EarlyPresses presses_{true};
 };
 
-TEST_F(EarlyPressesTest, OnlyLettersDontPutOffTheEnd) {
+TEST_F(EarlyPressesTest, WritingCountsSoonAndLeavesThePauseAsItIs) {
   EXPECT_TRUE(Takes(5000, GDK_KEY_a)) << "not seen yet";
   presses_.OnSeen();
   EXPECT_TRUE(Takes(5400, GDK_KEY_a));
-  EXPECT_FALSE(Takes(5500, GDK_KEY_b));
-  for (const guint key : {GDK_KEY_Return, GDK_KEY_space, GDK_KEY_Down, GDK_KEY_Tab}) {
+  for (const guint key : {GDK_KEY_b, GDK_KEY_Shift_L, GDK_KEY_B, GDK_KEY_BackSpace}) {
+    EXPECT_FALSE(Takes(5500, key)) << key;
+  }
+  EXPECT_TRUE(Takes(5900, GDK_KEY_Return));
+  EXPECT_TRUE(Takes(6300, GDK_KEY_a));
+  EXPECT_FALSE(Takes(6900, GDK_KEY_Return));
+}
+
+TEST_F(EarlyPressesTest, NoBeatIsHeardButAllThatFollowsAPause) {
+  for (const guint key : {guint{GDK_KEY_Return}, guint{GDK_KEY_space}, guint{GDK_KEY_Down},
+                          guint{GDK_KEY_Tab}, kPointer}) {
     SetClockForTest(5000);
     presses_.Begin();
     presses_.OnSeen();
-    EXPECT_TRUE(Takes(5400, key)) << key;
-    EXPECT_TRUE(Takes(5800, key)) << key;
-    EXPECT_FALSE(Takes(5800, GDK_KEY_Escape)) << key;
-    EXPECT_FALSE(Takes(6300, key)) << key;
+    for (int64_t time = 5100; time < 60000; time += 900) EXPECT_TRUE(Takes(time, key)) << key;
+    EXPECT_FALSE(Takes(60000, GDK_KEY_Escape)) << key;
+    EXPECT_FALSE(Takes(62000, key)) << key;
+    EXPECT_FALSE(Takes(62100, key)) << key;
+    EXPECT_FALSE(Takes(62200, kPointer)) << key;
   }
 }
 
 TEST_F(EarlyPressesTest, WhoeverMovesThePointerThereMayPressSooner) {
-  const auto see = [this] {
-    SetClockForTest(5000);
-    presses_.Begin();
-    presses_.OnSeen();
-  };
-  see();
-  EXPECT_TRUE(Takes(5900, kPointer));
-  Point(330);  // it only trembles
+  presses_.OnSeen();
+  Point(310);  // it only trembles
   EXPECT_TRUE(Takes(6900, kPointer));
-  EXPECT_FALSE(Takes(7400, kPointer));
-  Point(300);
-  see();
-  Point(350);
-  EXPECT_TRUE(Takes(5900, kPointer));
-  EXPECT_FALSE(Takes(6400, kPointer));
+  Point(320);
+  EXPECT_TRUE(Takes(7800, kPointer));
+  EXPECT_FALSE(Takes(8800, kPointer));
 }
 
 }  // namespace

@@ -29,6 +29,9 @@
 namespace quorli {
 namespace {
 
+// A page hears what is pressed then, whatever was pressed before.
+void Pause() { SkipTimeForTest(2000); }
+
 // A link as large as the page.
 std::string Link(const std::string& target) {
   return "<a style='position:fixed;inset:0' " + target + ">x</a>";
@@ -54,7 +57,10 @@ class WebViewDialogTest : public testing::Test {
     int frames = 0;
     return session_.WaitUntil([&] {
       if (is_so()) return true;
-      if (++frames % 100 == 0) Click(x, y);
+      if (++frames % 100 == 0) {
+        Pause();
+        Click(x, y);
+      }
       return false;
     });
   }
@@ -63,7 +69,8 @@ class WebViewDialogTest : public testing::Test {
   bool TryAgainUntil(const std::function<bool()>& is_so) {
     int y = 200, frames = 0;
     return session_.WaitUntil([&] {
-      if (++frames % 120 == 0) {  // what is pressed quickly does nothing
+      if (++frames % 100 == 0) {
+        Pause();
         Click(session_.form().GetClientRect().width() / 2, y);
         y = y < 700 ? y + 30 : 200;
       }
@@ -147,7 +154,7 @@ TEST_F(WebViewDialogTest, TheFirstKeyIsForThePage) {
   const auto press_once_seen = [this](const std::string& key) {
     dialog_.OpenUrl(site_.Address("/page"));
     EXPECT_TRUE(session_.WaitUntil([this] { return Shows({255, 0, 0}); }));
-    session_.WaitUntil([frames = 0]() mutable { return ++frames == 100; });
+    Pause();
     EXPECT_EQ(std::system(("xdotool key " + key).c_str()), 0);
   };
   press_once_seen("Tab");
@@ -312,6 +319,9 @@ TEST_F(WebViewDialogTest, OnlyItsHostStandsAboveWhatAPageSays) {
       return std::ranges::count(labels, "your password", GetLabel) > 0;
     };
     ASSERT_TRUE(session_.WaitUntil(is_said)) << call;
+    const Rect client = session_.form().GetClientRect();
+    const auto is_dimmed = [&] { return ReadScreen(client.left + 9, client.top + 600)[0] < 200; };
+    EXPECT_TRUE(session_.WaitUntil(is_dimmed)) << call;
     const auto words = std::ranges::find(labels, "your password", GetLabel);
     EXPECT_EQ(GetLabel(*std::prev(words)), site_.Address("").substr(7)) << call;
     for (GtkWidget* const label : labels)
@@ -387,15 +397,14 @@ TEST_F(WebViewDialogTest, APageGetsTheFileThatIsChosenWhileItIsShown) {
   const int below_dialog = session_.form().GetClientRect().height() - 50;
   EXPECT_TRUE(ClickUntil(300, below_dialog, FileDialogUser::SeesDialog));
   Click(300, below_dialog);
-  const auto wait = [this](int frames) {
-    session_.WaitUntil([=]() mutable { return --frames == 0; });
-  };
-  for (int i = 0; i < 3; ++i) {  // in a steady beat; GTK has marked a file
-    wait(40);
+  int64_t time = ClockMilliseconds();
+  for (int i = 0; i < 5; ++i) {  // in a steady beat; GTK has marked a file
+    SetClockForTest(time += 900);
+    session_.WaitUntil([frames = 0]() mutable { return ++frames == 40; });
     EXPECT_EQ(std::system("xdotool key Return"), 0);
   }
+  ReleaseClockForTest();
   EXPECT_TRUE(FileDialogUser::SeesDialog());
-  wait(100);
   user.Choose(folder.Write("mine", "mine"));
   EXPECT_TRUE(WaitForVisit("/mine"));
 
@@ -407,23 +416,28 @@ TEST_F(WebViewDialogTest, APageGetsTheFileThatIsChosenWhileItIsShown) {
 // Nothing shows for a while, so they press again and again.
 TEST_F(WebViewDialogTest, ImpatientPeopleSeeThePageBeforeTheyPressThere) {
   site_.server().Get("/pay", [](const httplib::Request&, httplib::Response& response) {
-    std::this_thread::sleep_for(std::chrono::seconds(2));
+    std::this_thread::sleep_for(std::chrono::seconds(1));
     response.set_content(
-        "<body style='height:100vh'>x<script>const shown = performance.now();"
-        "onmousedown = () => fetch(performance.now() - shown < 1500 ? '/early' : "
-        "'/pressed')</script>",
+        "<body style='height:100vh;background:blue'>x<script>onmousedown = () => fetch('/pressed')"
+        "</script>",
         "text/html");
   });
   dialog_.OpenUrl(site_.Address("/pay"));
-  int64_t last_press = 0;
+  int64_t time = ClockMilliseconds();
+  int frames = 0, presses = 0;
+  bool is_seen = false;
   EXPECT_TRUE(session_.WaitUntil([&] {
-    if (ClockMilliseconds() - last_press > 700) {
+    is_seen |= Shows({0, 0, 255});
+    if (++frames % 40 == 0) {
+      SetClockForTest(time += 700);
       Click(300, 500);
-      last_press = ClockMilliseconds();
+      presses += is_seen;
     }
-    return site_.CountVisits("/early") + site_.CountVisits("/pressed") > 0;
+    return presses == 6;
   }));
-  EXPECT_EQ(site_.CountVisits("/early"), 0);
+  ReleaseClockForTest();
+  EXPECT_EQ(site_.CountVisits("/pressed"), 0);
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/pressed") > 0; }));
 }
 
 // Its picture would be as large as the page likes, and the window for it end the program.
@@ -443,6 +457,7 @@ TEST_F(WebViewDialogTest, NothingIsDraggedOutOfAPage) {
         "xdotool mousedown 1 mousemove_relative 9 9 sleep 0.1 mousemove_relative 9 9 sleep 0.1 "
         "mousemove_relative 9 9 sleep 0.1 mouseup 1";
     if (++frames % 100 == 0) {
+      Pause();
       const Rect client = session_.form().GetClientRect();
       EXPECT_EQ(std::system(("xdotool mousemove " + std::to_string(client.left + 200) + " " +
                              std::to_string(client.top + 300))
@@ -459,14 +474,25 @@ TEST_F(WebViewDialogTest, NothingIsDraggedOutOfAPage) {
 TEST_F(WebViewDialogTest, OptionsOfAFieldAreListedInThePage) {
   site_.Add("/page",
             "<select style='position:fixed;left:0;top:300px;width:100%;height:60px'"
-            " onchange='fetch(`/` + value)'><option>0<option>1<option>2<option>3</select>");
+            " onmousedown='fetch(`/pressed`)' onchange='fetch(`/` + "
+            "value)'><option>0<option>1<option>2<option>3</select>");
   dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return site_.CountVisits("/pressed") > 0; }));
   int frames = 0;
-  EXPECT_TRUE(ClickUntil(300, 500, [&] {
-    // Not in step with the clicks, one of which may close the list again.
+  EXPECT_TRUE(session_.WaitUntil([&] {
     if (++frames % 70 == 0) EXPECT_EQ(std::system("xdotool key Down Return"), 0);
     return site_.CountVisits("/1") > 0;
   }));
+}
+
+// A new page gets another height.
+TEST_F(WebViewDialogTest, APageThatIsLoadedAgainWhenItsSizeChangesComesToRest) {
+  site_.Add("/page",
+            "<body style='background:red'>x<script>onresize = () => location.reload()</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(session_.WaitUntil([this] { return Shows({255, 0, 0}); }));
+  session_.WaitUntil([frames = 0]() mutable { return ++frames == 200; });
+  EXPECT_LE(site_.CountVisits("/page"), 2);
 }
 
 // Otherwise they would be seen below the host of another.
@@ -708,22 +734,35 @@ TEST_F(WebViewDialogTest, NoPageIsSeenBelowTheNextHost) {
 
 // Its last picture takes WebKit seconds.
 TEST_F(WebViewDialogTest, NoSlowPictureIsSeenBelowTheNextHost) {
-  site_.Add("/page",
-            "<style>@keyframes move { to { transform: translateX(200px) } } p { position: fixed;"
-            " inset: 0; background: red; filter: blur(40px); animation: move 1s infinite }</style>"
-            "<body style='background: red'>x<script>setTimeout(() => {"
-            " document.body.innerHTML = '<p></p>'.repeat(200); location = '" +
-                site_.AddressElsewhere("/bank") + "' }, 500)</script>");
-  site_.Add("/bank", "<body style='background: blue'>Bank");
-  dialog_.OpenUrl(site_.Address("/page"));
-  EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().starts_with("localhost"); }));
-  session_.WaitUntil([frames = 0]() mutable { return ++frames == 20; });
-  bool is_old_seen = false;
-  EXPECT_TRUE(session_.WaitUntil([&] {
-    is_old_seen |= Shows({255, 0, 0});
-    return Shows({0, 0, 255});
-  }));
-  EXPECT_FALSE(is_old_seen);
+  const auto add_slow = [this](int delay, const std::string& next) {
+    return site_.Add(
+        "/" + std::to_string(delay),
+        "<style>@keyframes move { to { transform: translateX(200px) } } p { position: fixed;"
+        " inset: 0; background: red; filter: blur(40px); animation: move 1s infinite }</style>"
+        "<body style='background: red'>x<script>setTimeout(() => {"
+        " document.body.innerHTML = '<p></p>'.repeat(150);"
+        " setTimeout(() => { location = '" +
+            next + "' }, 300) }, " + std::to_string(delay) + ")</script>");
+  };
+  site_.server().Get("/bank", [](const httplib::Request& request, httplib::Response& response) {
+    response.set_header("Content-Security-Policy", request.get_param_value("policy"));
+    response.set_content("<body style='background: blue'>Bank", "text/html");
+  });
+  const std::string bank = site_.AddressElsewhere("/bank"), no_scripts = "?policy=sandbox";
+  const std::string kPages[] = {add_slow(500, bank), add_slow(501, bank + no_scripts),
+                                add_slow(0, bank + no_scripts)};
+  for (const std::string& page : kPages) {
+    dialog_.OpenUrl(page);
+    EXPECT_TRUE(session_.WaitUntil([] { return GetShownTitle().starts_with("localhost"); }));
+    session_.WaitUntil([frames = 0]() mutable { return ++frames == 20; });
+    bool is_old_seen = false;
+    EXPECT_TRUE(session_.WaitUntil([&] {
+      is_old_seen |= Shows({255, 0, 0});
+      return Shows({0, 0, 255});
+    }));
+    EXPECT_FALSE(is_old_seen) << page;
+    dialog_.Close();
+  }
 }
 
 TEST_F(WebViewDialogTest, OnlyWebAddressesAndMailsLeaveTheProgram) {
