@@ -122,6 +122,8 @@ class ItemList {
   // once, so for a moment a press still counts for the item that stood there, and for the same
   // place in it. What follows a press or a key of the user surprises nobody.
   void KeepAim();
+  // For a list that comes into view, at which nobody has aimed yet.
+  void ForgetAim() { former_views_.clear(); }
   // Returns where the thing is now that a press at that point is meant for, or nothing when it is
   // gone.
   std::optional<Point> FollowAim(Point point) const;

@@ -156,6 +156,14 @@ TEST_F(SampleListTest, APressCountsForWhatStoodThereWhenTheHandSetOut) {
   change(4, 5, "E");
   stage_.Wait(1);
 
+  list.SetVisible(false);
+  lessons_[4]->order = 0;
+  list.SetVisible(true);
+  EXPECT_EQ(press(0), "E") << "nobody has aimed before it was shown";
+  stage_.Wait(1);
+  change(4, 5, "E");
+  stage_.Wait(1);
+
   change(4, 0, "E");
   Do("wheel=-100");
   stage_.Wait(0.2f);
