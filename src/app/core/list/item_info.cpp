@@ -12,6 +12,8 @@ bool ItemInfo::LoadPicture() { return record && record->LoadImage(); }
 
 Bitmap* ItemInfo::GetPicture() const { return record ? record->bitmap : nullptr; }
 
+const RefCountable* ItemInfo::GetRecord() const { return record.get(); }
+
 int ItemInfo::Layout(KW_HTMLViewer& viewer) {
   const KW_HTMLViewer::Loan loan(viewer, document_);
   viewer.SetText(text);

@@ -24,10 +24,11 @@ class ItemInfo : public ListItem {
   std::string right_text;                 // RightLabel
   ItemButton button = ItemButton::kNone;  // RightButton
   std::string button_text;                // its caption, unless the layout has one
-  RefPtr<ImageData> record;               // has the picture for ImagePanel
+  RefPtr<ImageData> record;               // what it is about; has the picture for ImagePanel
 
   bool LoadPicture() override;
   Bitmap* GetPicture() const override;
+  const RefCountable* GetRecord() const override;
 
   // Lays out the text at the width of the viewer. Returns its height.
   virtual int Layout(KW_HTMLViewer& viewer);

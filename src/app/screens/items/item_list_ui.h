@@ -11,7 +11,6 @@ class DeliveryFormUI;
 struct GoodsItem : ItemInfo {
   explicit GoodsItem(RefPtr<Item> item);
   explicit GoodsItem(const RefPtr<PoolPrize>& prize);
-  const RefCountable* GetRecord() const override { return record.get(); }
   bool IsUnread() const { return item && !item->is_read; }
 
   RefPtr<Item> item;  // null for a prize

@@ -11,7 +11,6 @@ class NotificationRow : public ItemInfo {
  public:
   explicit NotificationRow(RefPtr<Notification> notification);
 
-  const RefCountable* GetRecord() const override { return notification.get(); }
   int Layout(KW_HTMLViewer& viewer) override;
   bool IsUnread() const { return notification->status == NotificationStatus::kUnread; }
   bool HasReview() const { return notification->type == NotificationType::kJoinRequest; }

@@ -14,6 +14,7 @@ class BlockedUserItem : public ItemInfo {
 
   bool LoadPicture() override { return user->LoadAvatar(); }
   Bitmap* GetPicture() const override { return user->avatar; }
+  const RefCountable* GetRecord() const override { return user.get(); }
   const std::string& name() const { return user->name; }
 
   const RefPtr<UserDataLite> user;

@@ -9,7 +9,6 @@ class CancelMessageUI;
 
 struct SubscriptionItem : ItemInfo {
   explicit SubscriptionItem(RefPtr<Subscription> subscription);
-  const RefCountable* GetRecord() const override { return subscription.get(); }
 
   RefPtr<Subscription> subscription;
   std::string validity;

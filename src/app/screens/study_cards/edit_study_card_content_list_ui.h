@@ -11,6 +11,8 @@ namespace quorli {
 class EditStudyCardUI;
 
 struct DeckPageItem : ItemInfo {
+  const RefCountable* GetRecord() const override { return card.get(); }
+
   RefPtr<StudyCardContentList> card;
   float page = 0;  // a drag changes this, and the server's answer the record
 };

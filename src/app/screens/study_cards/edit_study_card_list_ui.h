@@ -14,6 +14,8 @@ class EvaluateUI;
 class StudyCardViewUI;
 
 struct DeckItem : ItemInfo {
+  const RefCountable* GetRecord() const override { return deck.get(); }
+
   RefPtr<StudyCardList> deck;
   float sort = 0;  // a drag changes this, and the server's answer the record
 };

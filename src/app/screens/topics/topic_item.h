@@ -13,7 +13,6 @@ class TopicItem : public ItemInfo {
   explicit TopicItem(const RefPtr<Topic>& topic);
 
   bool LoadPicture() override { return topic->sender->LoadAvatar() || ItemInfo::LoadPicture(); }
-  const RefCountable* GetRecord() const override { return topic.get(); }
 
   // Lays the text out again only for a new width.
   int Layout(KW_HTMLViewer& viewer) override;

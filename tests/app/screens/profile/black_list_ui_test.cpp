@@ -50,6 +50,17 @@ TEST_F(BlackListTest, LetsPeopleInAgain) {
   EXPECT_TRUE(SaysItIsEmpty());
 }
 
+// Nobody else is let in when the row above goes while the hand is on its way.
+TEST_F(BlackListTest, LetsInWhomThePressWasAimedAt) {
+  Answer("getBlockedUserList", R"("list":[{"uid":"2"},{"uid":"3"},{"uid":"4"}])");
+  Unblock(0);
+  stage_.Wait(1);
+  Answer("unblockUser");
+  Unblock(1);
+  ASSERT_TRUE(server_.Find("unblockUser"));
+  EXPECT_EQ(*server_.Find("unblockUser")->GetParam("target_uid"), "3");
+}
+
 TEST_F(BlackListTest, SearchesByName) {
   Answer("getBlockedUserList", kTwoPeople);
   Do("click=SearchEdit");

@@ -11,6 +11,8 @@ namespace quorli {
 class EditQuizOptionUI;
 
 struct QuestionItem : ItemInfo {
+  const RefCountable* GetRecord() const override { return question.get(); }
+
   RefPtr<Quiz> question;
   float seq = 0;  // a drag changes this, and the server's answer the record
 };
