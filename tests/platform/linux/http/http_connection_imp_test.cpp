@@ -37,6 +37,7 @@ class HTTPConnectionTest : public testing::Test {
     });
     port_ = server_.bind_to_any_port("127.0.0.1");
     server_thread_ = std::thread([this] { server_.listen_after_bind(); });
+    while (!server_.is_running()) std::this_thread::yield();  // it can't be stopped before
     scheduler_.Start(5);
   }
 
