@@ -5,6 +5,7 @@
 #include "kit/base/text_convert.h"
 #include "kit/ui/html/html_attributes.h"
 #include "kit/ui/html/html_token.h"
+#include "platform/foreign_text.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
 #include "server/names.h"

@@ -11,17 +11,9 @@ namespace quorli {
 // class. Other words on a link stand before it.
 std::string CleanMarkup(std::string_view markup);
 
-// The text with one blank for each stretch of blanks and line breaks. What stands below a wide gap
-// could be taken for another text.
-std::string CloseGaps(std::string_view text);
-
 // The text of a file is its name: without folders, and with the ending of its address, by which it
 // is opened.
 std::string CleanFileName(std::string_view markup, std::string_view address);
-
-// The words of a preview, which opens its page wherever it is pressed. What could be read as the
-// address of another one, or as a file, becomes "…".
-std::string HideAddresses(std::string_view text);
 
 // Returns the id of the vote that is shown in place of a text; empty for other texts.
 std::string_view FindVoteId(std::string_view markup);

@@ -300,11 +300,13 @@ gboolean OnTooltip(GtkWidget* view, int, int, gboolean, GtkTooltip*, gpointer) {
 // Nor may what a page suggests for a field, its calendars, what it says of what is written there,
 // its names for subtitles in the menu of a film, or the words with which the desktop would show
 // what it plays. Cameras and microphones are refused anyway, but WebKit ends the program when a
-// page that asks for them is closed.
+// page that asks for them is closed. Workers would go on after that.
 void KeepInside(WebKitWebView* view) {
-  constexpr std::string_view kForbidden[] = {
-      "DataListElement",        "InteractiveFormValidation", "InputTypeColor", "InputTypeDate",
-      "InputTypeDateTimeLocal", "MediaControlsContextMenus", "MediaDevices",   "MediaSession"};
+  constexpr std::string_view kForbidden[] = {"DataListElement",        "InteractiveFormValidation",
+                                             "InputTypeColor",         "InputTypeDate",
+                                             "InputTypeDateTimeLocal", "MediaControlsContextMenus",
+                                             "MediaDevices",           "MediaSession",
+                                             "ServiceWorkers",         "SharedWorker"};
   WebKitFeatureList* const features = webkit_settings_get_all_features();
   for (gsize i = 0; i < webkit_feature_list_get_length(features); ++i) {
     WebKitFeature* const feature = webkit_feature_list_get(features, i);

@@ -9,6 +9,7 @@
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/html/html_document.h"
+#include "platform/foreign_text.h"
 #include "platform/web_address.h"
 #include "tests/support/paths.h"
 

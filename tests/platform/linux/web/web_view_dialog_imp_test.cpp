@@ -365,6 +365,14 @@ TEST_F(WebViewDialogTest, NoPageAsksForAMicrophone) {
   EXPECT_TRUE(WaitForVisit("/cannot"));
 }
 
+TEST_F(WebViewDialogTest, NoPageWorksOnOnceItIsClosed) {
+  site_.Add("/page",
+            "<script>fetch(navigator.serviceWorker || window.SharedWorker ? '/works' : '/cannot')"
+            "</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/cannot"));
+}
+
 // It may be the page on which one pays.
 TEST_F(WebViewDialogTest, QuickPressesStayWithTheirHost) {
   const std::string elsewhere = site_.AddressElsewhere("/next");
@@ -662,7 +670,7 @@ TEST_F(WebViewDialogTest, APageThatAnotherHasMadeIsCalledByItsHost) {
             "<script>location = URL.createObjectURL(new Blob(['<title>www.bank.example</title>'], "
             "{type: 'text/html'}))</script>");
   dialog_.OpenUrl(site_.Address("/page"));
-  const std::string title = site_.Address("").substr(7) + " · www.bank.example";
+  const std::string title = site_.Address("").substr(7) + " · …";  // an address could pass for it
   EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() == title; })) << GetShownTitle();
 }
 

@@ -19,6 +19,7 @@
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "platform/audio_player.h"
+#include "platform/foreign_text.h"
 #include "texts/chat.h"
 
 namespace quorli {

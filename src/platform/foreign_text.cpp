@@ -1,0 +1,83 @@
+#include "platform/foreign_text.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "kit/base/text_convert.h"
+#include "platform/web_address.h"
+
+namespace quorli {
+namespace {
+
+bool IsBlank(UChar32 c) {
+  constexpr std::u32string_view kBlankLetters = U"\u115F\u1160\u2800\u3164\uFFA0";
+  // Some fonts have a blank for letters that don't exist. New emojis aren't among these.
+  return u_isUWhiteSpace(c) || u_isISOControl(c) || kBlankLetters.find(c) != kBlankLetters.npos ||
+         (U_IS_BMP(c) && u_charType(c) == U_UNASSIGNED);
+}
+
+// Whether it has no width of its own, like the accent of a letter. Many can't be seen at all.
+bool IsPart(UChar32 c) {
+  constexpr UChar32 kObject = 0xFFFC;
+  return (U_GET_GC_MASK(c) & (U_GC_M_MASK | U_GC_CF_MASK)) != 0 || c == kObject ||
+         u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+}
+
+// Whether people could read it as an address or a file, whatever its letters are written with and
+// whatever stands unseen between them.
+bool LooksLikeAddress(const std::string& word) {
+  UErrorCode error = U_ZERO_ERROR;
+  const icu::UnicodeString plain = icu::Normalizer2::getNFKCCasefoldInstance(error)->normalize(
+      icu::UnicodeString::fromUTF8(word), error);
+  icu::UnicodeString letters;
+  for (int i = 0; i < plain.length(); i = plain.moveIndex32(i, 1)) {
+    const UChar32 c = plain.char32At(i);
+    if (!IsBlank(c) && !IsPart(c)) letters += c;
+  }
+  for (int i = 0; i < letters.length(); ++i) {
+    const bool is_dot = letters[i] == u'.' ? letters[i - 1] != u'.'
+                                           : letters[i] == u'。' && u_isalnum(letters[i - 1]);
+    if (is_dot && u_isalpha(letters[i + 1]) && u_isalpha(letters[i + 2])) return true;
+  }
+  return letters.indexOf(u"://") >= 0;
+}
+
+}  // namespace
+
+std::string CloseGaps(std::string_view text) {
+  const std::u16string wide = LocalToWide(text);
+  std::u16string closed;
+  bool is_gap = false;
+  for (size_t i = 0; i < wide.size();) {
+    const size_t start = i;
+    UChar32 c = 0;
+    U16_NEXT(wide.data(), i, wide.size(), c);
+    const bool is_blank = IsBlank(c);
+    // Letters and emojis may have parts, but blanks have none.
+    const bool goes_on = is_gap && (is_blank || IsPart(c));
+    if (!goes_on) closed += u_isISOControl(c) ? u" " : wide.substr(start, i - start);
+    is_gap = is_blank || goes_on;
+  }
+  return WideToLocal(closed);
+}
+
+std::string HideAddresses(std::string_view text) {
+  std::string shown, word;
+  const auto end_word = [&] {
+    shown += LooksLikeAddress(word) ? "…" : word;
+    word.clear();
+  };
+  while (!text.empty()) {
+    const bool is_blank = text.front() == ' ' || text.front() == '\n';
+    const size_t length = is_blank ? 1 : MeasureChineseLetter(text);
+    if (length > 0) end_word();
+    (length > 0 ? shown : word) += text.substr(0, std::max<size_t>(length, 1));
+    text.remove_prefix(std::max<size_t>(length, 1));
+  }
+  end_word();
+  return shown;
+}
+
+}  // namespace quorli

@@ -1,0 +1,18 @@
+#pragma once
+
+// For texts of strangers that stand where the program speaks.
+
+#include <string>
+#include <string_view>
+
+namespace quorli {
+
+// The text with one blank for each stretch of blanks and line breaks. What stands below a wide gap
+// could be taken for another text.
+std::string CloseGaps(std::string_view text);
+
+// What could be read as the address of a page, or as a file, becomes "…". For words beside an
+// address or on something that leads to one.
+std::string HideAddresses(std::string_view text);
+
+}  // namespace quorli
