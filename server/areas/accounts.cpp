@@ -194,17 +194,21 @@ std::string FindOwner(Call& call) {
       "AND create_time > unixepoch() - 600))");
 }
 
-// Counts a guess of what `key` names, and returns false while there have been too many. The count
-// is committed at once: a refusal doesn't undo it, and parallel guesses see it. It begins anew some
-// seconds after the first one.
-bool CountGuess(Call& call, const std::string& key, int most = kMaxGuesses, int seconds = 300) {
+// Counts what `key` names, and returns false while there has been too much. The count begins anew
+// some seconds after the first one.
+bool Count(Call& call, const std::string& key, int most, int seconds) {
   call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
-  const bool is_counted = call.database.Change(
+  return call.database.Change(
       "INSERT INTO guess VALUES (:key, 1, unixepoch() - 300 + @seconds) "
       "ON CONFLICT DO UPDATE SET count = count + 1 WHERE count < @max",
       {{"key", Sha256Hex(key)},
        {"max", std::to_string(most)},
        {"seconds", std::to_string(seconds)}});
+}
+
+// It is committed at once: a refusal doesn't undo it, and parallel guesses see it.
+bool CountGuess(Call& call, const std::string& key, int most = kMaxGuesses, int seconds = 300) {
+  const bool is_counted = Count(call, key, most, seconds);
   call.Commit();
   return is_counted;
 }
@@ -696,7 +700,9 @@ void WarnOwner(Call& call, const std::string& uid, const std::string& change) {
   call.Set("_warned", uid);
   const std::string mail =
       call.FindText("SELECT aid FROM login WHERE uid = :_warned AND auth_type = 1");
-  if (mail.empty()) return;
+  // The address may be a stranger's. Whoever has just read the same so often needs no more of it.
+  constexpr int kSeconds = 1800;
+  if (mail.empty() || !Count(call, change + uid, kMaxGuesses, kSeconds)) return;
   call.after_commit.push_back([&outbox = call.services.outbox, mail, change] {
     outbox.SendMail(
         mail, "你的 Quorli 帳號：" + change +

@@ -71,6 +71,18 @@ TEST(Accounts, SessionsOutliveTheServerUntilThePasswordChanges) {
   EXPECT_THAT(ReadOutbox(server), ElementsAre(HasSubstr("密碼改過了"))) << "its owner hears of it";
 }
 
+// It may be a stranger's address.
+TEST(Accounts, WarningsFillNobodysMailbox) {
+  const ServerProcess server;
+  const TestClient client = TestClient::Register(server, "ming@example.com");
+  for (int i = 0; i < 20; ++i) {
+    EXPECT_EQ(StateOf(client.Call("setPayeeData", {{"accountType", "1"}})), 1);
+  }
+  EXPECT_EQ(ReadOutbox(server).size(), 8u);
+  EXPECT_EQ(StateOf(client.Call("modifyPassword", {{"new_pwd", "better456"}})), 1);
+  EXPECT_THAT(ReadOutbox(server), testing::Contains(HasSubstr("密碼改過了"))) << "this is news";
+}
+
 TEST(Accounts, ADeviceThatSignsInAgainAndAgainEndsNoOthersSession) {
   const ServerProcess server;
   const TestClient client = TestClient::Register(server, "ming@example.com");
