@@ -5,6 +5,7 @@
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
 #include "tests/app/screens/classes/class_fixture.h"
+#include "texts/channels.h"
 #include "texts/classes.h"
 
 namespace quorli {
@@ -119,6 +120,8 @@ TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
   Click("NoDeadlineButton");
   Click("SharableButton");
   Click("SubscriberButton");
+  Submit();
+  EXPECT_EQ(ReadMessage(), GetText(Text::PriceRaised, 199));
   Submit();
   EXPECT_EQ(GetSent("submitSchedule", "price"), "199");
   EXPECT_EQ(GetSent("submitSchedule", "est_hours"), "3");

@@ -18,7 +18,7 @@ void NumberField::Bind(KW_Edit& edit, std::function<int(int typed)> limit) {
 
 void NumberField::SetValue(int value) {
   edit_->SetText(std::to_string(value));
-  is_edited_ = false;
+  is_edited_ = is_corrected_ = false;
 }
 
 int NumberField::GetValue() const {
@@ -26,8 +26,20 @@ int NumberField::GetValue() const {
   return is_edited_ ? limit_(typed) : typed;
 }
 
+void NumberField::Correct() {
+  if (!is_edited_) return;
+  const int typed = std::atoi(edit_->text().c_str()), value = GetValue();
+  SetValue(value);
+  is_corrected_ = value != typed;
+}
+
 void NumberField::Update() {
-  if (is_edited_ && !edit_->focused()) SetValue(GetValue());
+  if (!edit_->focused()) Correct();
+}
+
+bool NumberField::TakeCorrection() {
+  Correct();
+  return std::exchange(is_corrected_, false);
 }
 
 }  // namespace quorli

@@ -17,11 +17,16 @@ class NumberField {
   int GetValue() const;
   // Call this every frame.
   void Update();
+  // Whether another number counts than was typed, when this is asked for the first time.
+  bool TakeCorrection();
 
  private:
+  void Correct();
+
   KW_Edit* edit_ = nullptr;
   std::function<int(int)> limit_;
   bool is_edited_ = false;
+  bool is_corrected_ = false;
 };
 
 }  // namespace quorli

@@ -12,6 +12,7 @@
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/rich_edit.h"
+#include "texts/channels.h"
 #include "texts/classes.h"
 
 namespace quorli {
@@ -142,6 +143,7 @@ std::optional<ScheduleEditBase::Complaint> ScheduleEditUI::CheckDraft(const Sche
 }
 
 void ScheduleEditUI::Submit(const Schedule& draft) {
+  if (price_.TakeCorrection()) return Tell(GetText(Text::PriceRaised, kLowestPrice));
   if (draft.price > 0) return ScheduleEditBase::Submit(draft);
   Confirm(draft.HasDeadline() ? Text::AskFreeClassWithSignup : Text::AskFreeClass,
           [this, draft] { ScheduleEditBase::Submit(draft); });
