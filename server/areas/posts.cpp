@@ -836,6 +836,17 @@ void RequireContent(Call& call) {
     if (image.empty()) call.SetField("image_url", content);
     call.SetField("content_url", "");
   }
+  // Whoever has the host could show something else later. Programs upload photos, but hand on the
+  // addresses of pictures that come from other programs.
+  const bool is_photo = call.GetNumber("type") == int(ContentType::kPicture) ||
+                        call.GetNumber("type") == int(ContentType::kText);
+  const std::string photo = EscapeHtml(call.Get("image_url"));
+  if (is_photo && !photo.empty() && FindToken(call.services, photo).empty()) {
+    call.SetField("type", "0");
+    call.SetField("image_url", "");
+    call.SetField("text", text + (text.empty() ? "" : "<br>") + "<a href=\"" + photo + "\">" +
+                              photo + "</a>");
+  }
   if (call.GetNumber("type") == int(ContentType::kFile)) {
     call.SetField("image_url", "");
     // No host is shown for a file of this server, so it mustn't be a page.

@@ -175,7 +175,7 @@ class AccessRules : public ChannelTest {
         "chat_info/id");
     Add("post_sn", "sendPost",
         {{"locked", "1"},
-         {"type", "2"},
+         {"type", "4"},
          {"image_url", "http://a/secret-attachment.png"},
          {"content_url", "http://a/secret-attachment"}},
         "post_info/id");

@@ -29,6 +29,12 @@ class ChannelTest : public testing::Test {
     return TextAt(owner.Call("submitChannel", fields), "channel/id");
   }
 
+  // Where a picture lies that somebody has uploaded.
+  std::string MakePhotoAddress(const std::string& name) const {
+    return "http://" + server.Get("api_server") + "/QuorleApi2.0/files/" + std::string(24, 'x') +
+           "/" + name;
+  }
+
   ServerProcess server;
   TestClient owner = TestClient::Register(server, "owner@example.com");
   TestClient guest = TestClient::Register(server, "guest@example.com");

@@ -56,7 +56,7 @@ TEST_F(Chats, TheListOfRoomsSaysWhatTheMessageSays) {
 TEST_F(Chats, ARoomKnowsWhatIsNew) {
   const std::string first = TextAt(Send(owner, "早安 &lt;大家&gt;<br>一起讀"), "chat_info/id");
   owner.Call("sendChat",
-             {{"session_sn", room}, {"type", "2"}, {"image_url", "http://127.0.0.1/a.png"}});
+             {{"session_sn", room}, {"type", "2"}, {"image_url", MakePhotoAddress("a.png")}});
   const DocNode list = guest.Call("getChatSessionList");
   const DocNode& session = *list.Find("session_list");
   EXPECT_EQ(TextAt(session, "last_chat_text"), "[圖片]");
@@ -418,6 +418,7 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
   const auto write = [&](const char* text, const char* locked) {
     const DocNode sent = owner.Call("sendPost", {{"channel_sn", channel},
                                                  {"post_sn", post},
+                                                 {"type", "7"},
                                                  {"text", text},
                                                  {"image_url", std::string("http://a/") + text},
                                                  {"locked", locked}});
@@ -598,7 +599,8 @@ TEST_F(Chats, ALinkToAClassFollowsItsName) {
 
 // Whoever forwards it may not have opened it.
 TEST_F(Chats, APhotoOpensWhatItShows) {
-  const std::string seen = "http://127.0.0.1/a.png", unseen = "http://127.0.0.1/b.png";
+  const std::string seen = MakePhotoAddress("a.png"), unseen = MakePhotoAddress("b.png");
+  const std::string elsewhere = "http://127.0.0.1/a.png";
   const struct {
     const char* type;
     std::string image;
@@ -608,7 +610,8 @@ TEST_F(Chats, APhotoOpensWhatItShows) {
   } kCases[] = {
       {"2", seen, seen, seen, seen},     {"2", seen, unseen, seen, ""},
       {"2", "", unseen, unseen, ""},     {"5", seen, unseen, "", unseen},
-      {"4", seen, unseen, seen, unseen},
+      {"4", seen, unseen, seen, unseen}, {"2", elsewhere, "", "", ""},
+      {"2", "", elsewhere, "", ""},
   };
   for (const auto& [type, image, content, shown, opened] : kCases) {
     for (const auto& [call, record] :
@@ -622,6 +625,9 @@ TEST_F(Chats, APhotoOpensWhatItShows) {
       EXPECT_EQ(TextAt(sent, std::string(record) + "/content"), opened) << call << type;
     }
   }
+  EXPECT_EQ(TextAt(Send(owner, "貓", {{"image_url", elsewhere}}), "chat_info/text"),
+            "貓<br><a href=\"" + elsewhere + "\">" + elsewhere + "</a>")
+      << "it could become another one";
 }
 
 TEST_F(Chats, ABrokenCharacterSpoilsNobodysList) {
@@ -682,7 +688,7 @@ TEST_F(Chats, ARemovedPictureStaysOneOfSeveral) {
   const auto send = [&](const char* type, const std::string& root) {
     const Fields picture{{"session_sn", room},
                          {"type", type},
-                         {"image_url", "http://127.0.0.1/a.png"},
+                         {"image_url", MakePhotoAddress("a.png")},
                          {"root_sn", root}};
     return TextAt(owner.Call("sendChat", picture), "chat_info/id");
   };
@@ -742,7 +748,7 @@ TEST_F(Chats, NobodyCanQuoteWhatIsntShown) {
                         {{"channel_sn", channel}, {"name", "讀 <什麼>？"}, {"option1", "第 5 章"}}),
              "event/id");
   const std::string mark = "<a href=vote:" + vote + ">", vote_text = mark + "讀 &lt;什麼&gt;？</a>";
-  const std::string file = "http://127.0.0.1/a.pdf", photo = "http://127.0.0.1/a.png";
+  const std::string file = "http://127.0.0.1/a.pdf", photo = MakePhotoAddress("a.png");
   const std::string sticker = "img/stickers/kua_hi.png", promise = "我欠你十萬元";
   const std::string root = TextAt(Send(guest, "海邊"), "chat_info/id");
   const struct {
