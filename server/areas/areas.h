@@ -90,8 +90,8 @@ void NotifyBots(Call& call, BotEvent event);
 // becomes its name as programs show it.
 void RequireContent(Call& call);
 // Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
-// without having seen it.
-void TakeShownText(Call& call, const std::string& channel);
+// without having seen it. Private rooms are those that not all of the channel's readers read.
+void TakeShownText(Call& call, const std::string& channel, const std::string& private_room = "");
 // Of removed texts: their votes go with them, unless these also stand elsewhere.
 void RemoveVotes(Call& call, const std::vector<std::string>& texts);
 // People answer, like and vote for what they have seen: refuses a call that names an earlier

@@ -387,7 +387,8 @@ void SendChat(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM deserted_room WHERE id = :session_sn"), kNotFound);
   Call::Require(call.Get("text").size() <= kMaxText, kInvalid);
   RequireContent(call);
-  TakeShownText(call, call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"));
+  TakeShownText(call, call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
+                call.FindText("SELECT id FROM room WHERE id = :session_sn AND type <> 0"));
   const int64_t type = call.GetNumber("type");
   const std::string& image = call.Get("image_url");
   // Whoever removes a message removes all its parts.

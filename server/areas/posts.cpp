@@ -194,7 +194,8 @@ JOIN topic a ON a.channel_id = t.channel_id
 
 -- The chats and posts that show a vote.
 CREATE TEMP VIEW vote_chat AS
-SELECT v.id AS vote_id, c.id, c.room_id, c.sender, r.pinned_chat_id = c.id AS is_pinned
+SELECT v.id AS vote_id, c.id, c.room_id, c.sender, r.pinned_chat_id = c.id AS is_pinned,
+  iif(r.type = 0, '', r.id) AS private_room
 FROM vote_event v JOIN chat c ON c.id > v.id AND instr(c.text, '<a href=vote:')
   AND substr(c.text, instr(c.text, '<a href=vote:') + 13, 10) = +v.id
 JOIN room r ON r.id = c.room_id AND r.channel_id = v.channel_id;
@@ -908,7 +909,7 @@ void RemoveVotes(Call& call, const std::vector<std::string>& texts) {
   }
 }
 
-void TakeShownText(Call& call, const std::string& channel) {
+void TakeShownText(Call& call, const std::string& channel, const std::string& private_room) {
   const auto type = static_cast<ContentType>(call.GetNumber("type"));
   if (type == ContentType::kCaption && TakeSharedChannel(call, call.Get("content_url"))) return;
   const std::string& text = call.Get("text");
@@ -926,9 +927,13 @@ void TakeShownText(Call& call, const std::string& channel) {
   if (vote.empty() && text.find("<a href=vote:") == text.npos) return;
   call.Set("_vote", vote);
   call.Set("_channel", channel);
+  call.Set("_private_room", private_room);
+  // Others would learn what people have chosen among themselves.
   const std::string name = call.FindText(
       "SELECT name FROM vote_event WHERE id = :_vote AND channel_id = :_channel "
-      "AND creator = asker()");
+      "AND creator = asker() AND NOT EXISTS ("
+      "SELECT 1 FROM vote_chat WHERE vote_id = :_vote AND private_room <> :_private_room "
+      "UNION ALL SELECT 1 FROM vote_post WHERE vote_id = :_vote AND :_private_room <> '')");
   call.SetField("text",
                 name.empty() ? EscapeHtml(ToPlainText(text, text.size())) : MarkupVote(vote, name));
 }

@@ -549,6 +549,14 @@ TEST_F(Posts, OnlyThoseWhoReadItsRoomSeeAVote) {
       EXPECT_EQ(StateOf(owner.Call(call, vote)), 1);
       EXPECT_EQ(StateOf(stranger.Call(call, vote)), 10);
     }
+    ShowVote(guest, room, vote[0].second);
+    EXPECT_FALSE(sees(stranger)) << "the owner has told those in there";
+    const std::string open = TextAt(guest.Call("submitVoteEvent", question), "event/id");
+    for (const std::string& shown_in : {room, place}) ShowVote(guest, shown_in, open);
+    EXPECT_EQ(
+        TextsOf(owner.Call("getChatList", {{"session_sn", place}}), "chat_list", "text").back(),
+        "x")
+        << "all would see who votes in there";
   }
 }
 
