@@ -450,6 +450,14 @@ void RemoveChat(Call& call) {
   // Its parts go with it. Somebody may be answering it, so its place says that it is gone, and one
   // among several pictures stays a picture's.
   const std::string text = call.FindText("SELECT text FROM chat WHERE id = :chat_sn");
+  call.SetField("channel_sn", call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"));
+  NotifyOfChange(call,
+                 call.FindTexts("SELECT sender FROM chat JOIN channel ON creator = sender "
+                                "WHERE chat.id = :chat_sn AND channel.id = :channel_sn "
+                                "AND NOT hidden"),
+                 {.type = NoticeType::kChange,
+                  .text = "刪了你的訊息：" + ToPlainText(text, 120),
+                  .subject = "removed chats"});
   call.Change(
       "UPDATE chat SET hidden = 1, shared = 0, image = '', content = '', "
       "type = iif(root_id <> '' AND type IN (2, 4, 7), 2, 0), "

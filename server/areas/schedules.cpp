@@ -248,6 +248,13 @@ std::vector<std::string> FindBuyers(Call& call) {
       "SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND is_paid");
 }
 
+// The owner, if the class costs something.
+std::vector<std::string> FindSeller(Call& call) {
+  return call.FindTexts(
+      "SELECT creator FROM channel c JOIN schedule s ON channel_id = c.id "
+      "WHERE s.id = :schedule_sn AND s.price > 0");
+}
+
 void SubmitSchedule(Call& call) {
   call.GetRequired("name");
   Call::Require(
@@ -295,32 +302,31 @@ void SubmitSchedule(Call& call) {
                  kOwnerDecides);
   RequireOwnerIfPaid(call, "@_start_time / 60 <> start_time / 60 OR @est_hours < est_hours",
                      kOwnerDecides);
-  NotifyOfChange(
-      call,
-      call.FindTexts("SELECT creator FROM channel c JOIN schedule s ON channel_id = c.id "
-                     "WHERE s.id = :schedule_sn AND s.price > 0 AND s.text <> :text"),
-      {.type = NoticeType::kClassChange,
-       .text = "改了課程的介紹：" + ToPlainText(call.Get("text"), 120),
-       .content = call.Get("schedule_sn"),
-       .subject = "text " + call.Get("schedule_sn")});
-  const auto describe = [&](const std::string& source) {
-    return call.FindText(
-        "SELECT name || iif(speaker = '', '', '，' || speaker) "
-        "|| iif(est_hours, '，' || est_hours || ' 小時', '') || iif(text = '', '', '，' || text) "
-        "FROM " +
-        source);
-  };
-  const std::string was = describe("schedule WHERE id = :schedule_sn");
-  const std::string now = describe(
-      "(SELECT :name AS name, :speaker AS speaker, @est_hours AS est_hours, :text AS text)");
-  if (was != now) {
-    NotifyOfOtherWords(call, FindBuyers(call),
+  const auto tell = [&](const std::vector<std::string>& people, const char* change,
+                        const std::string& what) {
+    const std::string was =
+        call.FindText("SELECT " + what + " FROM schedule WHERE id = :schedule_sn");
+    const std::string now = call.FindText(
+        "SELECT " + what +
+        " FROM (SELECT :name AS name, :speaker AS speaker, @est_hours AS est_hours, :text AS text, "
+        "parse_time(:book_time) AS book_time, @valid_days AS valid_days)");
+    if (was == now) return;
+    NotifyOfOtherWords(call, people,
                        {.type = NoticeType::kClassChange,
-                        .text = "改了你買的課程",
+                        .text = change,
                         .content = call.Get("schedule_sn"),
                         .subject = "name " + call.Get("schedule_sn")},
                        was, now);
-  }
+  };
+  const std::string words =
+      "name || iif(speaker = '', '', '，' || speaker) "
+      "|| iif(est_hours, '，' || est_hours || ' 小時', '') || iif(text = '', '', '，' || text)";
+  tell(FindBuyers(call), "改了你買的課程", words);
+  // Those who have paid keep their days.
+  const std::string terms =
+      " || iif(valid_days, '，可以看 ' || valid_days || ' 天', '') || iif(book_time, '，報名到 ' "
+      "|| strftime('%Y/%m/%d %H:%M', book_time, 'unixepoch', '+8 hours'), '')";
+  tell(FindSeller(call), "改了你賣的課程", words + terms);
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
@@ -430,6 +436,13 @@ void SetStatus(Call& call) {
 void SetLiveStream(Call& call) {
   UseChannelOfClass(call);
   Call::Require(IsAddress(call.Get("play_url")), kInvalid);
+  if (!call.Get("play_url").empty()) {
+    NotifyOfChange(call, FindSeller(call),
+                   {.type = NoticeType::kClassChange,
+                    .text = "改了你賣的課程的直播網址：" + call.Get("play_url"),
+                    .content = call.Get("schedule_sn"),
+                    .subject = "stream of " + call.Get("schedule_sn")});
+  }
   call.Set("_server", call.services.address);
   call.Change("INSERT OR IGNORE INTO stream (schedule_id) VALUES (:schedule_sn)");
   call.Change(R"sql(

@@ -397,6 +397,32 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "課程恢復了：課");
 }
 
+TEST_F(Purchases, TheOwnerHearsWhatManagersMakeOfAClassThatIsSold) {
+  const Fields lesson = Plan(paid, "500");
+  server.Query(kMakeManager);  // the guest
+  const auto expect_notice = [&](const std::string& text) {
+    EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"), "「guest」" + text);
+    owner.Call("setNotificationStatus", {{"status", "2"}});
+  };
+  Fields changed = lesson;
+  for (const auto& [field, value, notice] :
+       {std::tuple("valid_days", "30", "改了你賣的課程：課"),
+        {"valid_days", "1", "改了你賣的課程：課，可以看 30 天"},
+        {"book_time", "2020/1/1 0:0:0", "改了你賣的課程：課，可以看 1 天"},
+        {"speaker", "別人", "改了你賣的課程：課，可以看 1 天，報名到 2020/01/01 00:00"}}) {
+    std::erase_if(changed, [&](const auto& old) { return old.first == field; });
+    changed.emplace_back(field, value);
+    EXPECT_EQ(StateOf(guest.Call("submitSchedule", changed)), 1);
+    expect_notice(notice);
+  }
+  const std::string film = "https://elsewhere.example/film.m3u8";
+  guest.Call("setLiveStreamStatus", {lesson.back(), {"status", "1"}, {"play_url", film}});
+  expect_notice("改了你賣的課程的直播網址：" + film);
+  const DocNode said = owner.Call("sendChat", {{"channel_sn", paid}, {"text", "明天上課"}});
+  guest.Call("removeChat", {{"chat_sn", TextAt(said, "chat_info/id")}});
+  expect_notice("刪了你的訊息：明天上課");
+}
+
 TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   Fields lesson = Plan(paid, "500");
   server.Query(kMakeManager);  // the guest
