@@ -227,7 +227,6 @@ void CustomListBase::OnVisibleChanged(bool visible) {
   if (search_ && !IsReturning()) search_->SetText("");
   const ItemList::ScrollAnchor view = list_->GetScrollAnchor();
   LayoutItems();
-  list_->ForgetAim();
   if (IsReturning()) list_->RestoreScrollAnchor(view);
 }
 

@@ -9,7 +9,6 @@
 
 #include "app/core/drawing.h"
 #include "app/core/list/item_painter.h"
-#include "kit/base/clock.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/desktop.h"
@@ -249,7 +248,8 @@ void ItemList::KeepAim() {
                 [now](const FormerView& view) { return now - view.time >= kMillisecondsToNotice; });
   const KW_Desktop* const desktop = controls_.panel->desktop();
   const bool is_users_doing = desktop && now - desktop->input_time() < kMillisecondsToNotice;
-  if (is_users_doing) return former_views_.clear();
+  const bool has_just_opened = now - seen_at_ >= kMillisecondsToNotice;
+  if (is_users_doing || has_just_opened) return former_views_.clear();
   // Nobody aims at what is scrolling by.
   if (former_views_.empty() && scroll_.IsMoving()) return;
   FormerView& view = former_views_.emplace_back(now);
@@ -551,6 +551,7 @@ void ItemList::TapChosen() {
 }
 
 void ItemList::Update(float seconds) {
+  seen_at_ = ClockMilliseconds();
   // A press may end without a release, when something else comes in between.
   if (is_held_ && !controls_.panel->pressed()) {
     LetGo();

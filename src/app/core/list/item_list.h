@@ -11,6 +11,7 @@
 #include "app/core/list/item_order.h"
 #include "app/core/list/item_swipe.h"
 #include "app/core/list/list_item.h"
+#include "kit/base/clock.h"
 #include "kit/base/geometry.h"
 #include "kit/base/key_code.h"
 
@@ -122,8 +123,6 @@ class ItemList {
   // once, so for a moment a press still counts for the item that stood there, and for the same
   // place in it. What follows a press or a key of the user surprises nobody.
   void KeepAim();
-  // For a list that comes into view, at which nobody has aimed yet.
-  void ForgetAim() { former_views_.clear(); }
   // Returns where the thing is now that a press at that point is meant for, or nothing when it is
   // gone.
   std::optional<Point> FollowAim(Point point) const;
@@ -142,6 +141,7 @@ class ItemList {
   Rect GetPlace(const ListItem& item) const;
   Rect GetPlace(const ListItem& item, const KW_Control& control) const;
 
+  // Once a frame while the list is shown.
   void Update(float seconds);
 
  private:
@@ -205,7 +205,8 @@ class ItemList {
   bool is_held_ = false;
   bool is_pulled_aside_ = false;
   std::vector<FormerView> former_views_;  // the oldest first
-  Point aim_offset_;                      // from the finger to what it means; pointer_ has it added
+  int64_t seen_at_ = -kMillisecondsToNotice;
+  Point aim_offset_;  // from the finger to what it means; pointer_ has it added
   Point press_point_;
   Point pointer_;
   std::unique_ptr<ItemOrder> order_;

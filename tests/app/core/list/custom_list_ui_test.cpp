@@ -157,6 +157,7 @@ TEST_F(SampleListTest, APressCountsForWhatStoodThereWhenTheHandSetOut) {
   stage_.Wait(1);
 
   list.SetVisible(false);
+  stage_.Wait(1);
   lessons_[4]->order = 0;
   list.SetVisible(true);
   EXPECT_EQ(press(0), "E") << "nobody has aimed before it was shown";
