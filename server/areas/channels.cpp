@@ -291,15 +291,17 @@ void JoinChannel(Call& call) {
       "UNION ALL SELECT -1");
   if (grant == kIn) return AnswerChannel(call);
   // What was paid for stays usable, whoever has closed the door since then.
-  const bool has_paid = call.Has(
-      "SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock UNION ALL "
-      "SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn AND uid = asker() AND is_paid");
+  const std::string ticket =
+      "SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn AND uid = asker() AND is_paid";
+  const bool has_paid =
+      call.Has(ticket + " UNION ALL SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock");
   Call::Require(grant != kPending || has_paid, kUnderReview);
   const bool is_blocked = call.Has(
       "SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
       "AND uid = asker()");
-  Call::Require(!is_blocked || call.Has("SELECT 1 FROM active_subscription WHERE type = 3 "
-                                        "AND channel_id = :channel_sn AND uid = asker()"),
+  Call::Require(!is_blocked || call.Has(ticket + " UNION ALL SELECT 1 FROM active_subscription "
+                                                 "WHERE type = 3 AND channel_id = :channel_sn "
+                                                 "AND uid = asker()"),
                 kBlocked);
   Call::Require(has_paid || call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
                                      "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),

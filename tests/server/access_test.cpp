@@ -445,6 +445,9 @@ TEST_F(WhoMayNotSpeak, ReadsAndWatchesWhatWasPaid) {
     Manage("handleChannelMember", people[buyer], {"method", "3"});
     Manage("channelBlockUser", people[buyer], {"channel_id", channel});
     EXPECT_EQ(FindSecrets(people[buyer]), paid);
+    // The program asks them to join before it opens the room of a class.
+    EXPECT_EQ(StateOf(people[buyer].Call("joinChannel", {{"channel_sn", channel}})), 1);
+    EXPECT_EQ(FindSecrets(people[buyer]), paid);
   }
   EXPECT_GT(FindSecrets(people[kTicketHolder]).size(), of_class.size());
 }
