@@ -10,7 +10,6 @@
 #include "kit/base/documents/json.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/value_text.h"
-#include "server/sessions.h"
 
 namespace quorli {
 namespace {
@@ -235,10 +234,17 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
 
 // Whoever makes many calls at once waits for themselves, not others for them: neither for their
 // turn nor for a place to be served at.
-bool Backend::WaitForTurn(Line& line, std::unique_lock<std::timed_mutex>& turn) {
-  constexpr int kMostWaiting = 50;
-  const bool has_turn = line.waiting++ < kMostWaiting && turn.try_lock_for(std::chrono::seconds(5));
-  --line.waiting;
+bool Backend::WaitForTurn(Line& line, const std::string& account,
+                          std::unique_lock<std::timed_mutex>& turn) {
+  constexpr int kMostWaiting = 50, kMostOfAccount = 15;
+  std::atomic<int>& of_account =
+      line.waiting_of_account[std::hash<std::string>()(account) % line.waiting_of_account.size()];
+  bool has_turn = false;
+  if (of_account++ < kMostOfAccount) {
+    has_turn = line.waiting++ < kMostWaiting && turn.try_lock_for(std::chrono::seconds(5));
+    --line.waiting;
+  }
+  --of_account;
   return has_turn;
 }
 
@@ -250,8 +256,12 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   const CallEntry& entry = *found->second;
   Line& line = lines_[std::hash<std::string>()(address) % lines_.size()];
   std::unique_lock turn(line.turn, std::defer_lock);
-  if (!address.empty() && !WaitForTurn(line, turn))
-    return {.text = R"({"state":503})", .state = kLater};
+  if (!address.empty()) {
+    const std::optional<Session> caller = FindCaller(parameters);
+    if (!WaitForTurn(line, caller ? caller->uid : "", turn)) {
+      return {.text = R"({"state":503})", .state = kLater};
+    }
+  }
   Call call(database_, services_, parameters, std::move(files));
   call.Set("_guest", address.empty() ? call.Get("device_id") : address);
   KeyedCall keyed(keys_at_work_, call, entry, key);
@@ -309,10 +319,15 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   return reply;
 }
 
-bool Backend::MaySendFiles(const Parameters& parameters) {
+std::optional<Session> Backend::FindCaller(const Parameters& parameters) {
   Call call(database_, services_, parameters, {});
   std::optional<Session> session;
   Run(call, [&] { session = FindSession(database_, call.Get("uid"), call.Get("otp")); });
+  return session;
+}
+
+bool Backend::MaySendFiles(const Parameters& parameters) {
+  const std::optional<Session> session = FindCaller(parameters);
   return session && session->is_confirmed;
 }
 

@@ -13,6 +13,7 @@
 
 #include "server/answers.h"
 #include "server/areas/areas.h"
+#include "server/sessions.h"
 
 namespace quorli {
 
@@ -68,9 +69,12 @@ class Backend {
   struct Line {
     std::timed_mutex turn;
     std::atomic<int> waiting = 0;
+    std::array<std::atomic<int>, 64> waiting_of_account{};
   };
   // False when it has too many.
-  static bool WaitForTurn(Line& line, std::unique_lock<std::timed_mutex>& turn);
+  static bool WaitForTurn(Line& line, const std::string& account,
+                          std::unique_lock<std::timed_mutex>& turn);
+  std::optional<Session> FindCaller(const Parameters& parameters);
   // Checks the session and, for signed calls, the checksum.
   void CheckCaller(Call& call, const CallEntry& entry, const Parameters& parameters);
   void CountAdded(Call& call, const CallEntry& entry, const Parameters& parameters,

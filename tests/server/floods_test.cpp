@@ -405,6 +405,20 @@ TEST_F(Floods, WhoSignsInWithoutEndKeepsNobodyElseFromIt) {
   for (const int connection : sockets) close(connection);
 }
 
+// A school's members have one address.
+TEST_F(Floods, WhoAsksWithoutEndLeavesOthersBehindTheSameAddressTheirTurn) {
+  owner.address = guest.address = "10.0.0.1";
+  std::atomic<bool> is_over = false;
+  std::vector<std::future<void>> hasty;
+  for (int i = 0; i < 80; ++i) {
+    hasty.push_back(std::async(std::launch::async, [&] {
+      while (!is_over) owner.Call("getChatSessionList");
+    }));
+  }
+  for (int i = 0; i < 50; ++i) EXPECT_EQ(StateOf(guest.Call("getUserData")), 1);
+  is_over = true;
+}
+
 TEST_F(Floods, CompressedBodiesAreRefusedUnread) {
   const int connection = SendToCallPort(
       "POST /nowhere HTTP/1.1\r\nContent-Encoding: gzip\r\nContent-Length: 400000\r\n\r\n");
