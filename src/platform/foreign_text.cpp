@@ -25,6 +25,12 @@ bool IsPart(UChar32 c) {
          u_hasBinaryProperty(c, UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
 }
 
+// Like 2330.TW.
+bool IsStockCode(std::string_view word) {
+  const size_t digits = std::min(word.find_first_not_of("0123456789"), word.size());
+  return digits >= 4 && (word.substr(digits) == ".TW" || word.substr(digits) == ".TWO");
+}
+
 // Whether people could read it as an address or a file, whatever its letters are written with and
 // whatever stands unseen between them.
 bool LooksLikeAddress(const std::string& word) {
@@ -66,7 +72,7 @@ std::string CloseGaps(std::string_view text) {
 std::string HideAddresses(std::string_view text) {
   std::string shown, word;
   const auto end_word = [&] {
-    shown += LooksLikeAddress(word) ? "…" : word;
+    shown += LooksLikeAddress(word) && !IsStockCode(word) ? "…" : word;
     word.clear();
   };
   while (!text.empty()) {
