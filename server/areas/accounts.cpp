@@ -513,9 +513,10 @@ void FindPassword(Call& call) {
   std::string phone = find("confirmed_phone");
   // Whoever has written another one into their profile may have lost this one.
   Call::Require(!phone.empty() && phone == find("phone"), kOnlyByMail);
+  // What isn't sent uses up nobody's messages.
+  const std::string password = MakeSparePassword(call, false);
   CountForAddress(call, "texts");
-  call.services.outbox.SendText(phone,
-                                "你的臨時密碼是 " + MakeSparePassword(call, false) + kAboutSpare);
+  call.services.outbox.SendText(phone, "你的臨時密碼是 " + password + kAboutSpare);
   // Mask the number, since anybody may ask.
   std::fill(phone.begin() + 3, phone.end() - 3, '*');
   call.Answer("phone_number", phone);

@@ -202,6 +202,12 @@ TEST(Accounts, AForgottenPasswordIsSentOnlyToTheConfirmedPhone) {
     EXPECT_EQ(TextAt(found, "phone_number"), phone.substr(0, 3) + "****" + phone.substr(7));
   }
   EXPECT_THAT(ReadOutbox(server), ElementsAre(testing::StartsWith("To: " + phone + "\n")));
+  TestClient other = TestClient::Register(server, "kai@example.com");
+  other.address = "10.0.0.1";
+  server.Query("UPDATE phone_code SET create_time = 0");
+  for (int i = 0; i < 90; ++i) other.Post("findPassword", {{"email", "ming@example.com"}});
+  EXPECT_EQ(StateOf(other.Call("verifyPhone", {{"phone_number", other.phone()}})), 1)
+      << "only what was sent is counted";
 }
 
 TEST(Accounts, NobodyIsFloodedWithNewPasswordsOrLosesOneByThem) {
