@@ -111,6 +111,8 @@ bool IsPlainLine(std::string_view text, size_t max_size) {
 bool TakeName(Call& call, const std::string& field, std::string_view current, size_t max_size) {
   const std::string given = call.Get(field);
   if (given.empty() || given == call.FindText(current)) return true;
+  // To tidy up takes long, and others wait meanwhile.
+  if (given.size() > 10 * max_size) return false;
   const std::string name = TidyName(given);
   call.SetField(field, name);
   return !name.empty() && IsName(name, max_size);
