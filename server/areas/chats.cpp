@@ -449,14 +449,16 @@ void RemoveChat(Call& call) {
   RequireMayChange(call);
   // Its parts go with it. Somebody may be answering it, so its place says that it is gone, and one
   // among several pictures stays a picture's.
-  const std::string text = call.FindText("SELECT text FROM chat WHERE id = :chat_sn");
+  const std::vector<std::string> texts = call.FindTexts(
+      "SELECT text FROM chat WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> '') "
+      "ORDER BY id <> :chat_sn");
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"));
   NotifyOfChange(call,
                  call.FindTexts("SELECT sender FROM chat JOIN channel ON creator = sender "
                                 "WHERE chat.id = :chat_sn AND channel.id = :channel_sn "
                                 "AND NOT hidden"),
                  {.type = NoticeType::kChange,
-                  .text = "刪了你的訊息：" + ToPlainText(text, 120),
+                  .text = "刪了你的訊息：" + ToPlainText(texts.front(), 120),
                   .subject = "removed chats"});
   call.Change(
       "UPDATE chat SET hidden = 1, shared = 0, image = '', content = '', "
@@ -465,7 +467,7 @@ void RemoveChat(Call& call) {
       "display_text = '', reply_post_id = '', reply_chat_id = '' "
       "WHERE (id = :chat_sn AND NOT hidden) "
       "OR (root_id = :chat_sn AND root_id <> '' AND room_id = :session_sn)");
-  RemoveVotes(call, {text});
+  RemoveVotes(call, texts);
   call.Answer("text", call.FindText("SELECT text FROM chat WHERE id = :chat_sn"));
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "

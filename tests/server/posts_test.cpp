@@ -601,6 +601,22 @@ TEST_F(Posts, AVoteGoesWithTheLastTextThatShowsIt) {
   EXPECT_EQ(guest.Call("getVoteEventList", {{"event_sn", id}}).Find("list"), nullptr);
 }
 
+TEST_F(Posts, AVoteGoesWithTheMessageThatItIsAPartOf) {
+  const DocNode made = guest.Call(
+      "submitVoteEvent", {{"channel_sn", channel}, {"name", "吃披薩？"}, {"option1", "好"}});
+  const Fields vote{{"event_sn", TextAt(made, "event/id")},
+                    {"option_sn1", TextAt(made, "event/options/id")}};
+  const auto say = [&](const std::string& text, const std::string& root) {
+    const Fields chat{{"session_sn", room}, {"text", text}, {"root_sn", root}};
+    return TextAt(guest.Call("sendChat", chat), "chat_info/id");
+  };
+  const std::string root = say("問大家", "");
+  say("<a href=vote:" + vote[0].second + ">x</a>", root);
+  EXPECT_EQ(StateOf(owner.Call("vote", vote)), 1);
+  guest.Call("removeChat", {{"chat_sn", root}});
+  EXPECT_EQ(StateOf(guest.Call("vote", vote)), 11) << "it could be shown to others";
+}
+
 // Whoever puts their name to what others say means the words that they have seen.
 TEST_F(Posts, PeopleAnswerTheWordsThatTheyHaveSeen) {
   struct Answer {
