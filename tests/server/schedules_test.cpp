@@ -24,6 +24,21 @@ class Schedules : public ChannelTest {
   }
 };
 
+TEST_F(Schedules, AVisitorHearsNothingMoreOfABlockedHost) {
+  const std::string id = Plan();
+  EXPECT_EQ(SignUp(stranger, id), 1);
+  const auto cancel = [&] {
+    for (const char* status : {"3", "0"}) {
+      owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", status}});
+    }
+    return TextsOf(stranger.Call("getNotificationList"), "list", "text").size();
+  };
+  EXPECT_EQ(cancel(), 2u);
+  stranger.Call("setNotificationStatus", {{"status", "2"}});
+  stranger.Call("blockUser", {{"target_uid", owner.uid}});
+  EXPECT_EQ(cancel(), 0u);
+}
+
 TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
   const std::string id = Plan();
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/content_id"), id);
