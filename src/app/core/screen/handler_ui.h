@@ -65,7 +65,7 @@ class HandlerUI : public UI {
   // Message boxes: with yes and no, with OK and cancel, and with OK alone. `then` runs however the
   // box is closed.
   void Confirm(ScreenText question, std::function<void()> on_yes, std::function<void()> on_no = {});
-  // For what can't be taken back: Enter says no.
+  // For what others lose, or what can't be taken back: Enter says no.
   void ConfirmLoss(ScreenText question, ResultHandler on_result);
   void Offer(ScreenText offer, std::function<void()> on_ok);
   void Tell(ScreenText message, std::function<void()> then = {});
