@@ -589,14 +589,14 @@ std::string DisplayText(const NewChat& chat) {
   return kind.empty() || text.empty() ? kind + text : kind + " " + text;
 }
 
-// For the chats from this one on. Words are those of whoever has written them last.
+// For the chats from this one on.
 void CopyQuotedPosts(Database& database, const std::string& first_chat) {
   database.Change(
       "INSERT OR IGNORE INTO quoted_post SELECT chat.id, post.id, post.channel_id, "
       "post.create_time, post.type, post.text, post.image, post.content, post.locked, p.uid, "
       "p.name, p.thumbnail FROM chat CROSS JOIN post ON post.id = reply_post_id "
       "JOIN channel_person p ON p.channel_id = post.channel_id "
-      "AND p.uid = iif(post.editor = '', post.poster, post.editor) "
+      "AND p.uid = (SELECT uid FROM post_writer WHERE post_id = post.id) "
       "WHERE chat.id >= :first",
       {{"first", first_chat}});
 }

@@ -32,7 +32,7 @@ CREATE TABLE IF NOT EXISTS post (
   seq INTEGER NOT NULL DEFAULT 0,
   tag_id TEXT NOT NULL DEFAULT '',
   sending_key TEXT NOT NULL DEFAULT '',  -- the key of the poster's call
-  editor TEXT NOT NULL DEFAULT '',       -- whoever else has changed it or a part last
+  editor TEXT NOT NULL DEFAULT '',       -- whoever else has changed it last
   edition INTEGER NOT NULL DEFAULT 1     -- another one whenever it or a part says something else
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
@@ -142,8 +142,17 @@ SELECT target_id, sum(count) AS like_count, group_concat(like_type || ' ' || cou
 FROM (SELECT target_id, like_type, count(*) AS count FROM liking GROUP BY target_id, like_type)
 GROUP BY target_id;
 
--- Unpaid users get only the beginning of a locked post, and which sticker it is. Words are those of
--- whoever has written them last.
+-- Whose name a post bears with all its parts: that of somebody else who has written one of them last.
+CREATE TEMP VIEW post_writer AS
+SELECT whole.id AS post_id, coalesce((
+  SELECT writer FROM (
+    SELECT id, iif(editor = '', poster, editor) AS writer FROM post WHERE id = whole.id
+    UNION ALL SELECT id, iif(editor = '', poster, editor) FROM post
+      WHERE root_id = whole.id AND root_id <> '')
+  WHERE writer <> whole.poster ORDER BY id DESC LIMIT 1), whole.poster) AS uid
+FROM post whole;
+
+-- Unpaid users get only the beginning of a locked post, and which sticker it is.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration, p.locked,
   p.sharable, p.seq, p.tag_id, 0 AS hidden,
@@ -163,7 +172,7 @@ FROM post p JOIN channel c ON c.id = p.channel_id
 LEFT JOIN post whole ON whole.id = iif(p.root_id = '', p.id, p.root_id)
 LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id
-  AND who.uid = iif(whole.editor = '', whole.poster, whole.editor)
+  AND who.uid = (SELECT uid FROM post_writer WHERE post_id = whole.id)
 WHERE st.is_admitted OR (c.is_public AND NOT c.is_hidden);
 
 -- Of blocked people only managers see the topics: nobody else might remove them. A topic's edition
@@ -330,9 +339,8 @@ void StartPostEdition(Call& call) {
       "WHERE part.id = :post_sn",
       "貼文", {.content = call.Get("_whole"), .subject = call.Get("_whole")});
   call.Change(
-      "UPDATE post SET editor = iif(poster = asker(), '', asker()) WHERE id = :_whole "
-      "AND EXISTS (SELECT 1 FROM post WHERE id = :post_sn "
-      "AND (text, image, content) <> (:text, :image_url, :content_url))");
+      "UPDATE post SET editor = iif(poster = asker(), '', asker()) WHERE id = :post_sn "
+      "AND (text, image, content) <> (:text, :image_url, :content_url)");
 }
 
 void TellPosters(Call& call, const std::string& change, const std::string& words) {
@@ -404,6 +412,7 @@ void RemovePost(Call& call) {
   if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
     StartPostEdition(call);
+    call.Change("UPDATE post SET editor = asker() WHERE id = :_whole AND poster <> asker()");
     call.Answer("edition", call.FindText("SELECT edition FROM post WHERE id = :_whole"));
   }
   const std::vector<std::string> texts =

@@ -498,6 +498,8 @@ TEST_F(Chats, APostAndItsQuotesNameWhoeverHasWrittenItLast) {
   EXPECT_EQ(write(owner, "週六十點集合"), "owner");
   guest.Call("sendPost", {{"channel_sn", channel}, {"root_sn", post}, {"text", "報名費 812"}});
   EXPECT_EQ(find_name(), "guest") << "it says more now";
+  owner.Call("sendPost", {{"channel_sn", channel}, {"root_sn", post}, {"text", "記得帶水"}});
+  EXPECT_EQ(find_name(), "guest") << "it still does";
 }
 
 // New posts are locked, which only means something where people pay.
