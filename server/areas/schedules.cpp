@@ -299,7 +299,7 @@ void SubmitSchedule(Call& call) {
   // Friends could be let in for nothing meanwhile, and subscribers lose what they have.
   RequireOwnerIf(call,
                  "(s.price, subscriber_only) <> (@price, @subscriber_only <> 0) "
-                 "AND ((subscriber_only AND s.price = 0) "
+                 "AND (@price < s.price OR (subscriber_only AND s.price = 0) "
                  "OR EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id))",
                  kOwnerDecides);
   RequireOwnerIfPaid(call, "@_start_time / 60 <> start_time / 60 OR @est_hours < est_hours",

@@ -359,6 +359,9 @@ TEST_F(Purchases, TheDaysOfARecordingBeginWhenItIsThere) {
 TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   server.Query(kMakeManager);  // the guest
   Fields lesson = Plan(paid, "500", ValueText(AddSeconds(LocalTimeNow(), 1800)));
+  lesson[2].second = "1";
+  EXPECT_EQ(StateOf(guest.Call("submitSchedule", lesson)), 8) << "friends would order it now";
+  lesson[2].second = "500";
   Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
   const auto set = [&](const TestClient& client, const char* status) {
     return StateOf(client.Call("setScheduleStatus", {lesson.back(), {"status", status}}));
