@@ -438,6 +438,7 @@ void TellOwnerOfChanges(Call& call) {
        "(is_public, is_searchable, is_hidden, auth_type) <> "
        "(@is_public, @is_searchable, @is_hidden, @auth_type)",
        ""},
+      {"密碼", ":join_passwd NOT IN ('', password)", ""},
   };
   const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel_sn");
   for (const auto& [what, is_other, words] : kFields) {

@@ -502,7 +502,8 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
     call(guest, "sendPost", {{"post_sn", post}, {"root_sn", own}, {"text", text}});
     call(guest, "sendTopic", {{"topic_sn", topic}, {"text", text}});
     call(guest, "submitSchedule", {{"schedule_sn", lesson}, {"name", "課"}, {"price", amount}});
-    call(guest, "submitChannel", {{"name", "存股小島"}, {"welcome_msg", text}});
+    call(guest, "submitChannel",
+         {{"name", "存股小島"}, {"welcome_msg", text}, {"join_passwd", amount}});
   }
   for (const char* picture : {"http://a/b", "http://a/c"}) {
     call(guest, "sendMaterial",
@@ -547,7 +548,7 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   EXPECT_THAT(list(owner, "0"),
               ElementsAre("「guest」讓「ben」免費加入了", "「guest」讓「amy」免費加入了",
                           "「guest」刪了你的貼文：匯到 999", "「guest」改了你的教材",
-                          "「guest」改了社群的歡迎訊息：匯到 999",
+                          "「guest」改了社群的密碼", "「guest」改了社群的歡迎訊息：匯到 999",
                           "「guest」改了課程的價錢或對象：課，從 111 元改成 999 元",
                           "「guest」改了社群的公開設定和加入方式"));
   EXPECT_THAT(
