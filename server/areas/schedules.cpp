@@ -75,7 +75,8 @@ CREATE TABLE IF NOT EXISTS material (
   size INTEGER NOT NULL DEFAULT 0,
   duration INTEGER NOT NULL DEFAULT 0,
   seq REAL NOT NULL DEFAULT 0,
-  sending_key TEXT NOT NULL DEFAULT ''  -- the key of the sender's call
+  sending_key TEXT NOT NULL DEFAULT '',  -- the key of the sender's call
+  editor TEXT NOT NULL DEFAULT ''        -- whoever else has changed it last
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS material_by_schedule ON material (schedule_id, id);
 )sql";
@@ -153,7 +154,8 @@ SELECT m.*, 0 AS hidden, p.uid AS "sender.uid", p.name AS "sender.name",
   p.thumbnail AS "sender.thumbnail", iif(m.sender = asker(), m.sending_key, NULL) AS call_key
 FROM material m JOIN schedule s ON s.id = m.schedule_id
 JOIN my_class_role r ON r.schedule_id = s.id AND r.role >= 3
-LEFT JOIN channel_person p ON p.channel_id = s.channel_id AND p.uid = m.sender;
+LEFT JOIN channel_person p ON p.channel_id = s.channel_id
+  AND p.uid = iif(m.editor = '', m.sender, m.editor);
 )sql";
 
 enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
@@ -581,6 +583,8 @@ void SendMaterial(Call& call) {
                       "(type, text, image, content) <> (@type, :text, :image_url, :content_url)")) {
     // Other words take the old ones away. Whoever teaches puts all of them in order.
     TakeAwayMaterial(call, "改了");
+    call.Change(
+        "UPDATE material SET editor = iif(sender = asker(), '', asker()) WHERE id = :material_sn");
   }
   Call::Require(
       call.Change("UPDATE material SET type = @type, text = :text, image = :image_url, "

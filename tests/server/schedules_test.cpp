@@ -239,6 +239,12 @@ TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
   EXPECT_EQ(TextAt(owner.Call("getMaterialList", list), "list/text"), "講義");
   EXPECT_EQ(StateOf(guest.Call("sendMaterial", {{"schedule_sn", id}, {"text", "x"}})), 10);
   const std::string material = TextAt(sent, "material/id");
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  for (const auto& [writer, name] : {std::pair(&guest, "guest"), {&owner, "owner"}}) {
+    writer->Call("sendMaterial", {{"schedule_sn", id}, {"material_sn", material}, {"text", name}});
+    EXPECT_EQ(TextAt(owner.Call("getMaterialList", list), "list/sender/name"), name);
+  }
   EXPECT_EQ(TextAt(owner.Call("removeMaterial", {{"material_sn", material}}), "total_count"), "0");
 }
 
