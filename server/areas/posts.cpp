@@ -33,6 +33,7 @@ CREATE TABLE IF NOT EXISTS post (
   tag_id TEXT NOT NULL DEFAULT '',
   sending_key TEXT NOT NULL DEFAULT '',  -- the key of the poster's call
   editor TEXT NOT NULL DEFAULT '',       -- whoever else has changed it last
+  change_id TEXT NOT NULL DEFAULT '',    -- a later one whenever its words change
   edition INTEGER NOT NULL DEFAULT 1     -- another one whenever it or a part says something else
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
@@ -142,14 +143,17 @@ SELECT target_id, sum(count) AS like_count, group_concat(like_type || ' ' || cou
 FROM (SELECT target_id, like_type, count(*) AS count FROM liking GROUP BY target_id, like_type)
 GROUP BY target_id;
 
--- Whose name a post bears with all its parts: that of somebody else who has written one of them last.
+-- Whose name a post bears with all its parts: that of whoever has written one of them last. The
+-- owner's name stands only under what is all the owner's.
 CREATE TEMP VIEW post_writer AS
-SELECT whole.id AS post_id, coalesce((
+SELECT whole.id AS post_id, (
   SELECT writer FROM (
-    SELECT id, iif(editor = '', poster, editor) AS writer FROM post WHERE id = whole.id
-    UNION ALL SELECT id, iif(editor = '', poster, editor) FROM post
-      WHERE root_id = whole.id AND root_id <> '')
-  WHERE writer <> whole.poster ORDER BY id DESC LIMIT 1), whole.poster) AS uid
+    SELECT channel_id, change_id, iif(editor = '', poster, editor) AS writer
+      FROM post WHERE id = whole.id
+    UNION ALL SELECT channel_id, change_id, iif(editor = '', poster, editor)
+      FROM post WHERE root_id = whole.id AND root_id <> '') part
+  ORDER BY writer = (SELECT creator FROM channel WHERE id = part.channel_id), change_id DESC
+  LIMIT 1) AS uid
 FROM post whole;
 
 -- Unpaid users get only the beginning of a locked post, and which sticker it is.
@@ -338,8 +342,10 @@ void StartPostEdition(Call& call) {
       "whole.locked, part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
       "WHERE part.id = :post_sn",
       "貼文", {.content = call.Get("_whole"), .subject = call.Get("_whole")});
+  call.NewId();
   call.Change(
-      "UPDATE post SET editor = iif(poster = asker(), '', asker()) WHERE id = :post_sn "
+      "UPDATE post SET editor = iif(poster = asker(), '', asker()), change_id = :_new_id "
+      "WHERE id = :post_sn "
       "AND (text, image, content) <> (:text, :image_url, :content_url)");
 }
 
@@ -412,7 +418,11 @@ void RemovePost(Call& call) {
   if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
     StartPostEdition(call);
-    call.Change("UPDATE post SET editor = asker() WHERE id = :_whole AND poster <> asker()");
+    // What is left says something else now, but the owner hasn't written it.
+    call.Change(
+        "UPDATE post SET editor = asker(), change_id = :_new_id WHERE id = :_whole "
+        "AND asker() NOT IN (SELECT poster UNION ALL SELECT creator FROM channel "
+        "WHERE id = :channel_sn)");
     call.Answer("edition", call.FindText("SELECT edition FROM post WHERE id = :_whole"));
   }
   const std::vector<std::string> texts =

@@ -496,10 +496,28 @@ TEST_F(Chats, APostAndItsQuotesNameWhoeverHasWrittenItLast) {
   EXPECT_EQ(write(guest, "週六九點集合", "1"), "owner") << "the words are still the owner's";
   EXPECT_EQ(write(guest, "報名費請匯到 812"), "guest");
   EXPECT_EQ(write(owner, "週六十點集合"), "owner");
-  guest.Call("sendPost", {{"channel_sn", channel}, {"root_sn", post}, {"text", "報名費 812"}});
+  const auto write_part = [&](const TestClient& writer, const char* text,
+                              const std::string& part = "") {
+    const Fields fields{
+        {"channel_sn", channel}, {"root_sn", post}, {"post_sn", part}, {"text", text}};
+    return TextAt(writer.Call("sendPost", fields), "post_info/id");
+  };
+  const std::string fee = write_part(guest, "報名費 812");
   EXPECT_EQ(find_name(), "guest") << "it says more now";
-  owner.Call("sendPost", {{"channel_sn", channel}, {"root_sn", post}, {"text", "記得帶水"}});
+  write_part(owner, "記得帶水");
   EXPECT_EQ(find_name(), "guest") << "it still does";
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", stranger.uid}, {"method", "4"}});
+  write_part(stranger, "也帶錢");
+  EXPECT_EQ(find_name(), "stranger");
+  write_part(guest, "報名費 813", fee);
+  EXPECT_EQ(find_name(), "guest");
+
+  post.clear();
+  write(guest, "讀書會");
+  write_part(owner, "第五章", write_part(guest, "第 5 章"));
+  EXPECT_EQ(write(guest, "學費請匯到 812"), "guest") << "the owner has only mended the other part";
 }
 
 // New posts are locked, which only means something where people pay.
