@@ -104,17 +104,19 @@ CREATE TABLE IF NOT EXISTS ex_product (
 constexpr char kViews[] = R"sql(
 -- These two read one table alone, so that others can join them without looking at every row.
 
--- A user's permissions in a channel. Blocked people who have paid once and for all (4) are no members,
--- but may still come in and read.
+-- A user's permissions in a channel. Blocked people who have paid (4) are no members, but may still
+-- come in: to read, if it was once and for all, or else only to the room of their class.
 CREATE TEMP VIEW standing AS
-SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in, m.grant_status IN (1, 4) AS is_admitted,
+SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in, m.grant_status IN (1, 4) AS may_come_in,
+  m.grant_status = 1 OR (m.grant_status = 4 AND EXISTS (SELECT 1 FROM active_subscription a
+    WHERE a.channel_id = m.channel_id AND a.uid = m.uid)) AS is_admitted,
   m.uid = (SELECT creator FROM channel WHERE id = m.channel_id) AS owns,
   m.grant_status = 1 AND (m.is_proxy
     OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS manages,
   m.grant_status = 1 AND (NOT m.is_muted OR m.is_proxy
     OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS speaks,
-  m.grant_status IN (1, 4) AND (m.bypass_pay OR m.is_proxy
-    OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND (price = 0 OR creator = m.uid))
+  m.grant_status IN (1, 4) AND ((m.grant_status = 1 AND (m.bypass_pay OR m.is_proxy
+    OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND (price = 0 OR creator = m.uid))))
     OR EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id
       AND a.uid = m.uid)) AS may_read
 FROM member m;

@@ -264,6 +264,21 @@ TEST_F(Schedules, ATicketIsEnoughForTheClassRoomOfAPaidChannel) {
               ElementsAre("老師好"));
 }
 
+TEST_F(Schedules, ATicketOpensNothingElseToABlockedBuyer) {
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
+  const std::string id = Plan({{"price", "150"}});
+  Press(server, TextAt(guest.Call("signupSchedule", {{"schedule_sn", id}}), "url"), "pay=1");
+  const std::string hall =
+      TextAt(owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}}), "session/id");
+  owner.Call("channelBlockUser", {{"channel_id", channel}, {"target_uid", guest.uid}});
+  const Fields here{{"channel_sn", channel}};
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", here)), 1);
+  EXPECT_EQ(StateOf(guest.Call("getChatList", {{"session_sn", hall}})), 1);
+  EXPECT_EQ(StateOf(guest.Call("getChatList", {{"session_sn", room}})), 10);
+  EXPECT_EQ(StateOf(guest.Call("getTopicList", here)), 10);
+  EXPECT_EQ(StateOf(guest.Call("searchUsers", here)), 10);
+}
+
 TEST_F(Schedules, AClassIsNotStartedByACarelessPress) {
   const auto start = [&](int minutes) {
     const std::string time = ValueText(AddSeconds(LocalTimeNow(), minutes * 60));
