@@ -492,6 +492,14 @@ void SubmitChannel(Call& call) {
                     "AND (price, pay_type) IS NOT (@price, @pay_type)");
   Call::Require(!sets_price || price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"),
                 kNoPayee);
+  // Whoever pays a channel knows it by its name. One that had the name before keeps it.
+  Call::Require(
+      !call.Has(
+          "SELECT 1 FROM channel c WHERE price > 0 AND review_status = 1 AND creator <> asker() "
+          "AND id <> :channel_sn AND resembles(:name, name) AND NOT EXISTS ("
+          "SELECT 1 FROM channel WHERE id = :channel_sn AND (id < c.id "
+          "OR (name = :name AND (price > 0 OR @price = 0))))"),
+      kBadName);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
     // Whoever knows the id finds a hidden channel, so it can't be worked out from others.

@@ -412,6 +412,22 @@ TEST_F(Channels, AManagerEditsAPricedChannelButNotItsPrice) {
   EXPECT_EQ(TextAt(found, "channel_list/welcome_msg"), "") << "that is for newcomers";
 }
 
+TEST_F(Channels, NobodySellsUnderTheNameOfAnother) {
+  for (const TestClient* client : {&owner, &guest})
+    client->Call("setPayeeData", {{"accountType", "1"}});
+  const auto save = [](const TestClient& client, const std::string& id, const char* name,
+                       const char* price) {
+    return client.Call("submitChannel", {{"channel_sn", id}, {"name", name}, {"price", price}});
+  };
+  const std::string shop = TextAt(save(guest, "", "存股小島", "300"), "channel/id");
+  ASSERT_NE(shop, "") << "the first one is free";
+  EXPECT_EQ(StateOf(save(owner, channel, "存股小島", "300")), 1) << "it had the name before";
+  for (const char* name : {"存股小島", "存股 小島!"})
+    EXPECT_EQ(StateOf(save(stranger, "", name, "0")), 910) << name;
+  EXPECT_EQ(StateOf(save(guest, "", "存股小島", "0")), 910);
+  EXPECT_EQ(StateOf(save(guest, shop, "存股小島", "400")), 1) << "it has been sold by that name";
+}
+
 TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
   owner.Call("setPayeeData", {{"accountType", "1"}});
   owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "300"}});

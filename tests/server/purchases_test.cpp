@@ -771,7 +771,7 @@ TEST_F(Purchases, WhoHasPaidHearsOfANewOwnerWhoSellsNothingWithoutPayeeData) {
        {std::tuple("handleChannelMember", "「owner」", "主持人還沒填收款資料"),
         std::tuple("deleteAccount", "「已離開的成員」", "這個社群換人主持了")}) {
     SCOPED_TRACE(way);
-    Fields lesson = Plan(Create({{"price", "199"}}), "500");
+    Fields lesson = Plan(Create({{"price", "199"}, {"name", way}}), "500");
     const auto order = [&](const TestClient& buyer, const char* call) {
       return buyer.Call(call, lesson);
     };
