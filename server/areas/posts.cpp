@@ -852,22 +852,23 @@ void RequireContent(Call& call) {
                 kInvalid);
   // What opens, and what others forward, is what they have seen: a photo has one address, and a
   // file no picture.
-  if (call.GetNumber("type") == int(ContentType::kPicture) && image != content) {
+  const auto type = static_cast<ContentType>(call.GetNumber("type"));
+  const bool is_picture = type == ContentType::kPicture || type == ContentType::kAnimation;
+  if (is_picture && image != content) {
     if (image.empty()) call.SetField("image_url", content);
     call.SetField("content_url", "");
   }
   // Whoever has the host could show something else later. Programs upload photos, but hand on the
   // addresses of pictures that come from other programs.
-  const bool is_photo = call.GetNumber("type") == int(ContentType::kPicture) ||
-                        call.GetNumber("type") == int(ContentType::kText);
   const std::string photo = EscapeHtml(call.Get("image_url"));
-  if (is_photo && !photo.empty() && FindToken(call.services, photo).empty()) {
+  if ((is_picture || type == ContentType::kText) && !photo.empty() &&
+      FindToken(call.services, photo).empty()) {
     call.SetField("type", "0");
-    call.SetField("image_url", "");
+    for (const char* field : {"image_url", "content_url"}) call.SetField(field, "");
     call.SetField("text", text + (text.empty() ? "" : "<br>") + "<a href=\"" + photo + "\">" +
                               photo + "</a>");
   }
-  if (call.GetNumber("type") == int(ContentType::kFile)) {
+  if (type == ContentType::kFile) {
     call.SetField("image_url", "");
     // No host is shown for a file of this server, so it mustn't be a page.
     Call::Require(

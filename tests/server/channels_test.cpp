@@ -523,7 +523,7 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   }
   for (const char* picture : {"http://a/b", "http://a/c"}) {
     call(guest, "sendMaterial",
-         {{"schedule_sn", lesson}, {"root_sn", page}, {"type", "7"}, {"image_url", picture}});
+         {{"schedule_sn", lesson}, {"root_sn", page}, {"type", "4"}, {"image_url", picture}});
   }
   for (const char* is_multi : {"1", "0"}) ask(TextAt(event, "event/id"), is_multi);
   call(guest, "removePost", {{"post_sn", post}});

@@ -418,7 +418,7 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
   const auto write = [&](const char* text, const char* locked) {
     const DocNode sent = owner.Call("sendPost", {{"channel_sn", channel},
                                                  {"post_sn", post},
-                                                 {"type", "7"},
+                                                 {"type", "4"},
                                                  {"text", text},
                                                  {"image_url", std::string("http://a/") + text},
                                                  {"locked", locked}});
@@ -631,7 +631,8 @@ TEST_F(Chats, APhotoOpensWhatItShows) {
       {"2", seen, seen, seen, seen},     {"2", seen, unseen, seen, ""},
       {"2", "", unseen, unseen, ""},     {"5", seen, unseen, "", unseen},
       {"4", seen, unseen, seen, unseen}, {"2", elsewhere, "", "", ""},
-      {"2", "", elsewhere, "", ""},
+      {"2", "", elsewhere, "", ""},      {"7", elsewhere, elsewhere, "", ""},
+      {"7", seen, seen, seen, seen},     {"7", seen, elsewhere, seen, ""},
   };
   for (const auto& [type, image, content, shown, opened] : kCases) {
     for (const auto& [call, record] :
