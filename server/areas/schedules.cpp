@@ -530,7 +530,8 @@ void GetSignupUsers(Call& call) {
   UseChannelOfClass(call);
   call.AnswerList<Subscriber>(
       "user_list",
-      "SELECT u.uid, u.name, u.photo AS thumbnail, iif(m.grant_status < 2, u.email, '') AS email, "
+      "SELECT u.uid, coalesce(nullif(m.nickname, ''), u.name) AS name, u.photo AS thumbnail, "
+      "iif(m.grant_status < 2, u.email, '') AS email, "
       ":channel_sn AS channel_id, 1 AS grant_status FROM signup t JOIN user u ON u.uid = t.uid "
       "LEFT JOIN member m ON m.channel_id = :channel_sn AND m.uid = t.uid "
       "WHERE t.schedule_id = :schedule_sn "

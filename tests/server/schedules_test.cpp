@@ -205,10 +205,13 @@ TEST_F(Schedules, AFreeTicketIsGoodWhileItsOwnerMayBeThere) {
   stranger.Call("leaveChannel", {{"channel_sn", channel}});
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", removed.uid}, {"method", "3"}});
+  ASSERT_EQ(StateOf(removed.Call("modifyUserData", {{"name", "不要相信主持人"}})), 1);
   const DocNode users =
       owner.Call("getSignupUsers", {{"schedule_sn", lesson[0].second}, {"max_users", "9"}});
   EXPECT_THAT(TextsOf(users, "user_list", "email"), ElementsAre("guest@example.com", "", "", ""))
       << "only members show theirs";
+  EXPECT_THAT(TextsOf(users, "user_list", "name"),
+              ElementsAre("guest", "stranger", "removed", "visitor"));
   for (const char* is_public : {"1", "0"}) {
     owner.Call("submitChannel",
                {{"channel_sn", channel}, {"name", "存股小島"}, {"is_public", is_public}});
