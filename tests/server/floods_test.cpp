@@ -411,8 +411,8 @@ TEST_F(Floods, WhoAsksWithoutEndLeavesOthersBehindTheSameAddressTheirTurn) {
   std::atomic<bool> is_over = false;
   std::vector<std::future<void>> hasty;
   for (int i = 0; i < 80; ++i) {
-    hasty.push_back(std::async(std::launch::async, [&] {
-      while (!is_over) owner.Call("getChatSessionList");
+    hasty.push_back(std::async(std::launch::async, [&is_over, client = owner] {
+      while (!is_over) client.Call("getChatSessionList");
     }));
   }
   for (int i = 0; i < 50; ++i) EXPECT_EQ(StateOf(guest.Call("getUserData")), 1);
