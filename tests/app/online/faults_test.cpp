@@ -121,6 +121,35 @@ TEST(FaultsTest, WhatIsCancelledOnItsWayIsTakenBack) {
   EXPECT_FALSE(is_there());
 }
 
+// It would be on its way for ever, and couldn't be sent again.
+TEST(FaultsTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
+  const ServerProcess server;
+  FaultyLine line(server.call_port());
+  Client client(server, line.port());
+  const RefPtr<ChatSession> room = EnterFirstRoom(client);
+  ASSERT_TRUE(room);
+  std::atomic<bool> is_out = false;
+  line.SpoilNext("sendChat", [&](std::string answer) {
+    is_out.wait(false);
+    return answer;
+  });
+  const auto address = OutboxAddress::Of(*room);
+  std::vector<OutboxEntry> parts(2);
+  for (OutboxEntry& part : parts) {
+    part.record = address.MakeRecord();
+    part.record->text = "Wait for me";
+  }
+  Outbox& outbox = client.store.outbox();
+  outbox.Send(address, parts);
+  client.WaitUntil(
+      [&] { return !server.Query("SELECT id FROM chat WHERE text = 'Wait for me'").empty(); });
+  client.store.chat_sessions.RemoveById(room->id);
+  is_out = true;
+  is_out.notify_all();
+  client.WaitUntil([&] { return outbox.GetMessages(address).size() == 1; });
+  EXPECT_TRUE(outbox.GetMessages(address).front()->HasFailed());
+}
+
 // More than the server takes at once. The user needn't do anything.
 TEST(FaultsTest, ManyPhotosArriveInTheirOwnTime) {
   const ServerProcess server;
