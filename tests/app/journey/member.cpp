@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "app/backend/calls/channel_calls.h"
@@ -297,9 +298,11 @@ std::string Describe(const GameCenter& store, const std::string& channel) {
       }
       if (vote->channel_id == channel) add(line, {});
     }
-    constexpr int kNewest = 30;
-    for (const RefPtr<Chat>& chat : room->chat_list) {
-      if (chat->IsHidden() || chat->seq <= room->last_chat_seq - kNewest) continue;
+    // Those of blocked people come without a word, so their numbers tell nothing.
+    constexpr int kNewest = 15;
+    int count = 0;
+    for (const RefPtr<Chat>& chat : room->chat_list | std::views::reverse) {
+      if (chat->IsHidden() || ++count > kNewest) continue;
       const std::string quote = chat->reply_chat ? " about " + chat->reply_chat->text : "";
       add("message " + chat->id + " " + chat->text + quote, {{"shared", chat->shared}});
     }
