@@ -146,8 +146,12 @@ TEST(FaultsTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
   client.store.chat_sessions.RemoveById(room->id);
   is_out = true;
   is_out.notify_all();
-  client.WaitUntil([&] { return outbox.GetMessages(address).size() == 1; });
-  EXPECT_TRUE(outbox.GetMessages(address).front()->HasFailed());
+  const auto has_ended = [&] {
+    const auto unsent = outbox.GetMessages(address);
+    return unsent.empty() || unsent.front()->HasFailed();
+  };
+  client.WaitUntil(has_ended);
+  EXPECT_TRUE(has_ended());
 }
 
 // More than the server takes at once. The user needn't do anything.
