@@ -530,12 +530,13 @@ void GetSignupUsers(Call& call) {
   UseChannelOfClass(call);
   call.AnswerList<Subscriber>(
       "user_list",
-      "SELECT u.uid, coalesce(nullif(m.nickname, ''), u.name) AS name, u.photo AS thumbnail, "
-      "iif(m.grant_status < 2, u.email, '') AS email, "
+      "SELECT * FROM (SELECT t.id AS place, u.uid, coalesce(p.name, u.name) AS name, "
+      "coalesce(p.thumbnail, u.photo) AS thumbnail, iif(m.grant_status < 2, u.email, '') AS email, "
       ":channel_sn AS channel_id, 1 AS grant_status FROM signup t JOIN user u ON u.uid = t.uid "
       "LEFT JOIN member m ON m.channel_id = :channel_sn AND m.uid = t.uid "
-      "WHERE t.schedule_id = :schedule_sn "
-      "AND (:filter = '' OR instr(fold(u.name), fold(:filter))) ORDER BY t.id "
+      "LEFT JOIN channel_person p ON p.channel_id = :channel_sn AND p.uid = t.uid "
+      "WHERE t.schedule_id = :schedule_sn) "
+      "WHERE :filter = '' OR instr(fold(name), fold(:filter)) ORDER BY place "
       "LIMIT min(max(@max_users, 1), 1000) OFFSET @start_index");
   call.AnswerFields<Schedule>(
       "SELECT signup_user_count FROM schedule_record WHERE id = :schedule_sn");
