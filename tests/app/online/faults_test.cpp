@@ -93,6 +93,24 @@ TEST(FaultsTest, NoFaultOfTheLineStopsTheUser) {
   EXPECT_TRUE(client.store.IsSignedIn());
 }
 
+// The next answer to a message comes only when it is released.
+class LateAnswer {
+ public:
+  explicit LateAnswer(FaultyLine& line) {
+    line.SpoilNext("sendChat", [this](std::string answer) {
+      is_released_.wait(false);
+      return answer;
+    });
+  }
+  void Release() {
+    is_released_ = true;
+    is_released_.notify_all();
+  }
+
+ private:
+  std::atomic<bool> is_released_ = false;
+};
+
 // It is there already when the user thinks better of it.
 TEST(FaultsTest, WhatIsCancelledOnItsWayIsTakenBack) {
   const ServerProcess server;
@@ -100,12 +118,7 @@ TEST(FaultsTest, WhatIsCancelledOnItsWayIsTakenBack) {
   Client client(server, line.port());
   const RefPtr<ChatSession> room = EnterFirstRoom(client);
   ASSERT_TRUE(room);
-  std::atomic<bool> is_cancelled = false;
-  line.SpoilNext("sendChat", [&](std::string answer) {
-    is_cancelled.wait(false);
-    return answer;
-  });
-
+  LateAnswer answer(line);
   const auto address = OutboxAddress::Of(*room);
   OutboxEntry entry{.record = address.MakeRecord()};
   entry.record->text = "Never mind";
@@ -115,8 +128,7 @@ TEST(FaultsTest, WhatIsCancelledOnItsWayIsTakenBack) {
   };
   client.WaitUntil(is_there);
   client.store.outbox().Cancel(*client.store.outbox().GetMessages(address).front());
-  is_cancelled = true;
-  is_cancelled.notify_all();
+  answer.Release();
   client.WaitUntil([&] { return !is_there(); });
   EXPECT_FALSE(is_there());
 }
@@ -128,11 +140,7 @@ TEST(FaultsTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
   Client client(server, line.port());
   const RefPtr<ChatSession> room = EnterFirstRoom(client);
   ASSERT_TRUE(room);
-  std::atomic<bool> is_out = false;
-  line.SpoilNext("sendChat", [&](std::string answer) {
-    is_out.wait(false);
-    return answer;
-  });
+  LateAnswer answer(line);
   const auto address = OutboxAddress::Of(*room);
   std::vector<OutboxEntry> parts(2);
   for (OutboxEntry& part : parts) {
@@ -144,8 +152,7 @@ TEST(FaultsTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
   client.WaitUntil(
       [&] { return !server.Query("SELECT id FROM chat WHERE text = 'Wait for me'").empty(); });
   client.store.chat_sessions.RemoveById(room->id);
-  is_out = true;
-  is_out.notify_all();
+  answer.Release();
   const auto has_ended = [&] {
     const auto unsent = outbox.GetMessages(address);
     return unsent.empty() || unsent.front()->HasFailed();

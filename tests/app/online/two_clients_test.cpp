@@ -255,13 +255,18 @@ TEST(TwoClientsTest, ManagersReachTheirMembers) {
   EXPECT_TRUE(other.EndsWell());
 }
 
+// Returns the id of a new channel.
+std::string Found(const TestClient& owner, const char* is_public) {
+  return TextAt(
+      owner.Call("submitChannel", {{"channel_sn", ""}, {"name", "茶會"}, {"is_public", is_public}}),
+      "channel/id");
+}
+
 // Whoever has decided uses no program that would relay it.
 TEST(TwoClientsTest, TheServerTellsAnApplicantOfTheDecision) {
   const ServerProcess server;
   const TestClient manager = TestClient::Register(server, "mei@example.com");
-  const std::string id = TextAt(
-      manager.Call("submitChannel", {{"channel_sn", ""}, {"name", "茶會"}, {"is_public", "0"}}),
-      "channel/id");
+  const std::string id = Found(manager, "0");
   Client client(server);
   GameCenter& store = client.store;
   ASSERT_TRUE(client.Register("ting@example.com"));
@@ -280,9 +285,7 @@ TEST(TwoClientsTest, TheServerTellsAnApplicantOfTheDecision) {
 TEST(TwoClientsTest, WhoIsBlockedAfterPayingOnceGoesOnReading) {
   const ServerProcess server;
   const TestClient owner = TestClient::Register(server, "mei@example.com");
-  const std::string id = TextAt(
-      owner.Call("submitChannel", {{"channel_sn", ""}, {"name", "茶會"}, {"is_public", "1"}}),
-      "channel/id");
+  const std::string id = Found(owner, "1");
   Client client(server);
   GameCenter& store = client.store;
   ASSERT_TRUE(client.Register("ting@example.com"));

@@ -29,10 +29,11 @@ void FollowChats(GameCenter& store, const RefPtr<ChatSession>& session, const An
 void TakeSentChat(GameCenter& store, Answer& answer) {
   const RefPtr<ChatSession> session = store.chat_sessions.FindById(answer.Sent("session_sn"));
   const DocNode* node = answer.node.Find("chat_info");
-  // Its parts wait for the id, also when the user has left the room meanwhile.
-  if (const DocNode* const id = node ? node->Find("id") : nullptr)
-    answer.data = std::string(id->value());
-  if (!session || !node) return;
+  if (!node) return;
+  std::string id;
+  node->ReadField("id", id);
+  answer.data = id;  // its parts wait for it, also when the user has left the room meanwhile
+  if (!session) return;
   auto chat = MakeRef<Chat>(session->channel_id);
   chat->ReadNode(*node);
   // The room's news may have brought it meanwhile, and the user may have removed it already.
