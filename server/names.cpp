@@ -2,28 +2,17 @@
 
 #include <unicode/translit.h>
 #include <unicode/uchar.h>
-#include <unicode/uspoof.h>
 
 #include <algorithm>
 #include <unordered_map>
 
 #include "kit/base/search_text.h"
 #include "kit/base/text_convert.h"
+#include "platform/foreign_text.h"
 #include "server/areas/areas.h"
 
 namespace quorli {
 namespace {
-
-// Each character as the one that it could be taken for.
-std::u16string ReplaceLookalikes(const std::u16string& text) {
-  UErrorCode status = U_ZERO_ERROR;
-  static const USpoofChecker* const checker = uspoof_open(&status);
-  std::u16string skeleton(text.size() * 20, u'\0');  // the longest one takes 18 places
-  skeleton.resize(uspoof_getSkeleton(checker, 0, text.data(), static_cast<int32_t>(text.size()),
-                                     skeleton.data(), static_cast<int32_t>(skeleton.size()),
-                                     &status));
-  return skeleton;
-}
 
 // Some letters are drawn as a dot or a stroke. A name of these alone would hardly be seen.
 bool IsPlainToSee(const std::u16string& character) {

@@ -2,6 +2,7 @@
 
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
+#include <unicode/uspoof.h>
 
 #include <algorithm>
 
@@ -31,26 +32,51 @@ bool IsStockCode(std::string_view word) {
   return digits >= 4 && (word.substr(digits) == ".TW" || word.substr(digits) == ".TWO");
 }
 
-// Whether people could read it as an address or a file, whatever its letters are written with and
-// whatever stands unseen between them.
-bool LooksLikeAddress(const std::string& word) {
+// The letters and signs that people see, whatever they are written with and whatever stands unseen
+// between them.
+icu::UnicodeString ReadAsSeen(const std::string& text) {
   UErrorCode error = U_ZERO_ERROR;
   const icu::UnicodeString plain = icu::Normalizer2::getNFKCCasefoldInstance(error)->normalize(
-      icu::UnicodeString::fromUTF8(word), error);
-  icu::UnicodeString letters;
-  for (int i = 0; i < plain.length(); i = plain.moveIndex32(i, 1)) {
-    const UChar32 c = plain.char32At(i);
-    if (!IsBlank(c) && !IsPart(c)) letters += c;
+      icu::UnicodeString::fromUTF8(text), error);
+  std::u16string replaced;
+  for (int i = 0, end = 0; i < plain.length(); i = end) {
+    end = plain.moveIndex32(i, 1);
+    const std::u16string letter(plain.getBuffer() + i, end - i);
+    const bool is_number = letter[0] >= u'0' && letter[0] <= u'9';  // a zero would become an o
+    replaced += is_number ? letter : ReplaceLookalikes(letter);
   }
+  icu::UnicodeString seen;
+  for (size_t i = 0; i < replaced.size();) {
+    UChar32 c = 0;
+    U16_NEXT(replaced.data(), i, replaced.size(), c);
+    if (!IsBlank(c) && !IsPart(c)) seen += c;
+  }
+  return seen;
+}
+
+// Whether people could read it as an address or a file.
+bool LooksLikeAddress(const std::string& word) {
+  constexpr char16_t kRing = u'˳';  // so "。" is seen
+  const icu::UnicodeString letters = ReadAsSeen(word);
   for (int i = 0; i < letters.length(); ++i) {
     const bool is_dot = letters[i] == u'.' ? letters[i - 1] != u'.'
-                                           : letters[i] == u'。' && u_isalnum(letters[i - 1]);
+                                           : letters[i] == kRing && u_isalnum(letters[i - 1]);
     if (is_dot && u_isalpha(letters[i + 1]) && u_isalpha(letters[i + 2])) return true;
   }
   return letters.indexOf(u"://") >= 0;
 }
 
 }  // namespace
+
+std::u16string ReplaceLookalikes(const std::u16string& text) {
+  UErrorCode status = U_ZERO_ERROR;
+  static const USpoofChecker* const checker = uspoof_open(&status);
+  std::u16string skeleton(text.size() * 20, u'\0');  // the longest one takes 18 places
+  skeleton.resize(uspoof_getSkeleton(checker, 0, text.data(), static_cast<int32_t>(text.size()),
+                                     skeleton.data(), static_cast<int32_t>(skeleton.size()),
+                                     &status));
+  return skeleton;
+}
 
 std::string CloseGaps(std::string_view text) {
   const std::u16string wide = LocalToWide(text);

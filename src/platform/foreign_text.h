@@ -7,6 +7,9 @@
 
 namespace quorli {
 
+// Each character as the plainest one that it could be taken for.
+std::u16string ReplaceLookalikes(const std::u16string& text);
+
 // The text with one blank for each stretch of blanks and line breaks. What stands below a wide gap
 // could be taken for another text.
 std::string CloseGaps(std::string_view text);

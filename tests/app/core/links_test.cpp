@@ -173,6 +173,7 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
       {"plan.pdf", "http://a.example/download", "a.example · plan.pdf"},
       {"https://bank.example/plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
       {"https:⁄⁄bank.example∕plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
+      {"bank.example〳ノート.pdf", "http://a.example/plan.pdf", "a.example · ノート.pdf"},
       {"bank.example/", "http://a.example/plan.pdf", "a.example · .pdf"},
       {"www.bank.example", "", "檔案 · www.bank.example"},
       {"plan\u3000\u3000\u3000 \u2800bank.example", "", "檔案 · plan\u3000bank.example"},

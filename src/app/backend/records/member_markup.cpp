@@ -77,6 +77,14 @@ Beside LookBeside(char16_t character) {
   return is_chinese ? Beside::kChinese : Beside::kGoesOn;
 }
 
+// No file has one in its name, but an address would. Some Chinese letters are no more than a
+// stroke.
+bool IsSlash(char16_t character) {
+  const char16_t seen = ReplaceLookalikes({character})[0];
+  return (seen == '/' || seen == '\\' || seen == u'／') &&
+         MeasureChineseLetter(WideToLocal({&character, 1})) == 0;
+}
+
 class MarkupCopy {
  public:
   explicit MarkupCopy(bool may_turn) : may_turn_(may_turn) {}
@@ -218,12 +226,10 @@ std::string CleanMarkup(std::string_view markup) {
 
 std::string CleanFileName(std::string_view markup, std::string_view address) {
   constexpr size_t kLongest = 60;  // characters
-  // No file has one in its name, but an address would.
-  constexpr std::u16string_view kSlashes = u"/\\／＼⁄∕⧸⧹╱╲⟋⟍";
   std::string text;
   while (!markup.empty()) text += TakeHTMLToken(&markup).text;
   std::u16string wide = LocalToWide(CloseGaps(WithoutForcedDirections(text)));
-  wide.erase(0, wide.find_last_of(kSlashes) + 1);
+  wide.erase(wide.begin(), std::ranges::find_if(wide.rbegin(), wide.rend(), IsSlash).base());
   std::string name = WideToLocal(wide.substr(0, kLongest));
   if (wide.size() > kLongest) name += "…";
   const std::string ending = GetExtension(address);

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "kit/base/text_table.h"
-#include "platform/foreign_text.h"
 
 namespace quorli {
 
@@ -36,7 +35,7 @@ void WebWindow::SetTitle(const std::string& title) {
 void WebWindow::ShowTitle() {
   // Until there is a page, nobody knows whose title that would be.
   if (page.origin().empty()) return;
-  overlay.SetTitle(page.origin(), title_.empty() ? HideAddresses(page.GetTitle()) : title_);
+  overlay.SetTitle(page.origin(), title_.empty() ? page.GetTitle() : title_);
 }
 
 }  // namespace quorli

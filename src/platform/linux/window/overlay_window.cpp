@@ -6,6 +6,7 @@
 
 #include "kit/base/clock.h"
 #include "kit/ui/look.h"
+#include "platform/foreign_text.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/gtk_look.h"
 #include "platform/main_window.h"
@@ -181,7 +182,7 @@ void OverlayWindow::SetContent(GtkWidget* content) {
 
 void OverlayWindow::SetTitle(const std::string& origin, const std::string& title) {
   constexpr const char* kLeftToRight = "\u200E";
-  const std::string line = AsOneLine(title), rest = line.empty() ? "" : "· " + line;
+  const std::string line = AsOneLine(HideAddresses(title)), rest = line.empty() ? "" : "· " + line;
   whose_ = origin;
   FitOrigin();
   gtk_label_set_text(GTK_LABEL(title_), (kLeftToRight + rest).c_str());

@@ -200,9 +200,10 @@ TEST_F(MemberMarkupTest, APreviewNamesNoAddressOrFile) {
       {"Bank.example OK", "… OK"},
       {"ｂａｎｋ．ｔｗ 𝗯𝗮𝗻𝗸.𝘁𝘄 bank。tw bank｡tw http：／／bank", "… … … … …"},
       {"報表.pdf bank.\u200Atw bank.\u0323tw", "報表… … …"},
+      {"bankꓸcom bank٠com bank.cօm httpː⧸⧸bank https։//bank", "… … … … …"},
       {"104.com.TW 104.TW", "… …"},
-      {"第 2.5 節。Hello 等...ok 1.登入 2.付款 U.S. 12:30~ 存 0050.TW",
-       "第 2.5 節。Hello 等...ok 1.登入 2.付款 U.S. 12:30~ 存 0050.TW"},
+      {"第 2.5 節。Hello 等...ok 1.登入 2.付款 U.S. 12:30~ 10.10.2026 存 0050.TW",
+       "第 2.5 節。Hello 等...ok 1.登入 2.付款 U.S. 12:30~ 10.10.2026 存 0050.TW"},
   };
   for (const auto& [written, shown] : kCases) EXPECT_EQ(HideAddresses(written), shown);
 }

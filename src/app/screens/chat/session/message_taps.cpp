@@ -14,12 +14,14 @@
 namespace quorli {
 namespace {
 
-// A document that is shown inside the window has its file's name as its title.
+// A document that is shown inside the window has its file's name as its title, without the ending:
+// titles name no files.
 bool Open(const MessageItem& item, const std::string& address) {
   const bool outside = item.record.IsSharable();
   if (!OpenLink(address, outside)) return false;
   if (!outside && item.record->type == ContentType::kFile) {
-    WebViewDialog::GetInstance().SetTitle(item.GetPlainText());
+    const std::string name = item.GetPlainText();
+    WebViewDialog::GetInstance().SetTitle(name.substr(0, name.rfind('.')));
   }
   return true;
 }
