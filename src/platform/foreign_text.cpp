@@ -42,8 +42,8 @@ icu::UnicodeString ReadAsSeen(const std::string& text) {
   for (int i = 0, end = 0; i < plain.length(); i = end) {
     end = plain.moveIndex32(i, 1);
     const std::u16string letter(plain.getBuffer() + i, end - i);
-    const bool is_number = letter[0] >= u'0' && letter[0] <= u'9';  // a zero would become an o
-    replaced += is_number ? letter : ReplaceLookalikes(letter);
+    const bool is_plain = letter[0] < 0x80;  // a zero would become an o
+    replaced += is_plain ? letter : ReplaceLookalikes(letter);
   }
   icu::UnicodeString seen;
   for (size_t i = 0; i < replaced.size();) {

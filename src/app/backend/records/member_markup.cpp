@@ -80,7 +80,7 @@ Beside LookBeside(char16_t character) {
 // No file has one in its name, but an address would. Some Chinese letters are no more than a
 // stroke.
 bool IsSlash(char16_t character) {
-  const char16_t seen = ReplaceLookalikes({character})[0];
+  const char16_t seen = character < 0x80 ? character : ReplaceLookalikes({character})[0];
   return (seen == '/' || seen == '\\' || seen == u'／') &&
          MeasureChineseLetter(WideToLocal({&character, 1})) == 0;
 }
