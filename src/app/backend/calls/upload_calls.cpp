@@ -5,10 +5,10 @@
 #include <filesystem>
 #include <utility>
 
-#include "app/backend/film_metadata.h"
 #include "app/backend/game_center.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
+#include "platform/film_metadata.h"
 #include "platform/service.h"
 
 namespace quorli {

@@ -12,6 +12,7 @@
 #include "kit/base/tasks/main_thread.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/image_file.h"
+#include "platform/film_metadata.h"
 #include "platform/linux/media/video_frame.h"
 #include "platform/media_folder.h"
 
@@ -74,10 +75,13 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
   std::vector<PickedFile> files;
   for (const std::string& path : paths) {
     const std::string type = GetContentType(path);
-    // The dialog also takes names that it hides, when they are typed.
-    if (std::ranges::find(content_types, type) == content_types.end()) {
+    const bool is_film = type.starts_with("video/");
+    // The dialog also takes names that it hides, when they are typed. And any film may be called
+    // .mp4, but others would tell where it was made.
+    if (std::ranges::find(content_types, type) == content_types.end() ||
+        (is_film && !IsKnownFilm(path))) {
       DebugLog("%s is not what was asked for, but %s", path.c_str(), type.c_str());
-    } else if (type.starts_with("video/")) {
+    } else if (is_film) {
       files.push_back({PickedFile::Kind::kVideo, path, ""});
     } else {
       files.push_back({PickedFile::Kind::kPicture, path, path});

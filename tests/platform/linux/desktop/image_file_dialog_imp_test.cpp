@@ -50,16 +50,17 @@ class ImageFileDialogTest : public testing::Test {
 };
 
 TEST_F(ImageFileDialogTest, PicksPicturesAndVideosWithTheirPreviews) {
-  const std::string video = folder_ / "video.mp4";
-  ASSERT_TRUE(
-      RunGStreamer("videotestsrc num-buffers=10 ! video/x-raw,width=64,height=48 ! "
-                   "avenc_mpeg4 ! mp4mux ! filesink location=" +
-                   video));
+  const std::string video = folder_ / "video.mp4", other = folder_ / "matroska.mp4";
+  for (const std::string& end :
+       {"mp4mux ! filesink location=" + video, "matroskamux ! filesink location=" + other}) {
+    ASSERT_TRUE(RunGStreamer(
+        "videotestsrc num-buffers=10 ! video/x-raw,width=64,height=48 ! avenc_mpeg4 ! " + end));
+  }
   service_.SetAllowSeveral(true);
   service_.SetIncludeVideos(true);
   service_.PickMedia();
   service_.PickMedia();
-  user_.ChooseAll({picture_, video});
+  user_.ChooseAll({picture_, video, other});
   EXPECT_FALSE(user_.SeesDialog());
   std::vector<PickedFile> files = WaitForFiles();
   ASSERT_EQ(files.size(), 2u);

@@ -1,4 +1,4 @@
-#include "app/backend/film_metadata.h"
+#include "platform/film_metadata.h"
 
 #include <gtest/gtest.h>
 

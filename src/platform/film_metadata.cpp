@@ -1,4 +1,4 @@
-#include "app/backend/film_metadata.h"
+#include "platform/film_metadata.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -62,10 +62,12 @@ class FilmReader {
   explicit FilmReader(const std::string& path)
       : file_(path, "rb"), size_(file_ ? file_.Size() : 0) {}
 
+  bool IsKnown() { return std::ranges::count(kFirst, Read(4, 4)) > 0; }
+
   std::vector<HTTPRequest::FileRange> FindMetadata() {
+    if (!IsKnown()) return {};
     const Box film{"", 0, 0, size_};
     const std::vector<Box> boxes = ReadBoxes(film);
-    if (boxes.empty() || !std::ranges::count(kFirst, boxes[0].type)) return {};
     KeepParts(film);
     for (const Box& box : boxes) {
       if (box.type == "mdat" && !knows_samples_) Keep(box.start, box.end);
@@ -240,6 +242,8 @@ class FilmReader {
 };
 
 }  // namespace
+
+bool IsKnownFilm(const std::string& path) { return FilmReader(path).IsKnown(); }
 
 std::vector<HTTPRequest::FileRange> FindFilmMetadata(const std::string& path) {
   return FilmReader(path).FindMetadata();
