@@ -6,7 +6,6 @@
 
 #include "kit/base/digest.h"
 #include "kit/base/text_convert.h"
-#include "platform/web_address.h"
 #include "server/areas/areas.h"
 
 namespace quorli {
@@ -139,16 +138,16 @@ std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind) {
   return MakeAddress(call.services, token, BaseName(file.name));
 }
 
-bool IsOnThisServer(const Services& services, const std::string& address) {
-  return SplitWebAddress(address).host == SplitWebAddress(services.address).host;
-}
-
 std::string FindToken(const Services& services, const std::string& address) {
   const size_t start = services.address.size() + kFiles.size(), end = start + kTokenSize;
   const bool is_file = address.starts_with(services.address + std::string(kFiles)) &&
                        address.find('/', start) == end &&
                        address.find_first_of("/?#", end + 1) == address.npos;
   return is_file ? address.substr(start, kTokenSize) : "";
+}
+
+bool IsKeptHere(const Services& services, const std::string& address) {
+  return address.empty() || address.starts_with("img/") || !FindToken(services, address).empty();
 }
 
 void DeleteUpload(Call& call, const std::string& address) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/files.h"
 #include "server/names.h"
 #include "server/net/relay_server.h"
 
@@ -126,6 +127,13 @@ bool IsAddress(std::string_view text) {
          (is_known && text.size() <= 2000 && std::ranges::all_of(text, [](unsigned char c) {
             return c > ' ' && c != '"' && c != '<' && c != '>' && c != '\\';
           }));
+}
+
+void RequireUpload(Call& call, const std::string& field, std::string_view current) {
+  const std::string& address = call.Get(field);
+  Call::Require(IsAddress(address) && (IsKeptHere(call.services, address) ||
+                                       (!current.empty() && address == call.FindText(current))),
+                kInvalid);
 }
 
 }  // namespace quorli

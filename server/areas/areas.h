@@ -48,6 +48,9 @@ bool IsPlainLine(std::string_view text, size_t max_size);
 // Whether the text is empty or an acceptable address of a picture or file.
 bool IsAddress(std::string_view text);
 
+// A form's picture or film was uploaded here, or is the one that the form was opened with.
+void RequireUpload(Call& call, const std::string& field, std::string_view current = "");
+
 // Tidies a field of the request, and returns whether it is an acceptable name (names.h). So is the
 // one that the statement finds: what was once accepted can be saved again.
 bool TakeName(Call& call, const std::string& field, std::string_view current,

@@ -286,8 +286,8 @@ void JoinChannel(Call& call) {
   const std::string channel = call.GetRequired("channel_sn");
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND review_status = 1"),
                 kNotFound);
-  Call::Require(call.Get("join_answer").size() <= 2000 && IsAddress(call.Get("join_image")),
-                kInvalid);
+  Call::Require(call.Get("join_answer").size() <= 2000, kInvalid);
+  RequireUpload(call, "join_image");
   const int64_t grant = call.FindNumber(
       "SELECT grant_status FROM member WHERE channel_id = :channel_sn AND uid = asker() "
       "UNION ALL SELECT -1");
@@ -418,7 +418,8 @@ void SetPersonalInfo(Call& call) {
       "AND appearance(name) = appearance(:nickname) UNION ALL SELECT 1 FROM channel "
       "WHERE id = :channel_sn AND creator <> asker() AND appearance(name) = appearance(:nickname)");
   Call::Require(!is_taken, kBadName);
-  Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
+  RequireUpload(call, "avatar_url",
+                "SELECT avatar FROM member WHERE channel_id = :channel_sn AND uid = asker()");
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
@@ -480,8 +481,8 @@ void SubmitChannel(Call& call) {
   for (const char* key : {"text", "welcome_msg", "join_quiz"}) {
     Call::Require(call.Get(key).size() <= 6000, kInvalid);
   }
-  Call::Require(IsAddress(call.Get("image_url")) && call.Get("join_passwd").size() <= 100,
-                kInvalid);
+  Call::Require(call.Get("join_passwd").size() <= 100, kInvalid);
+  RequireUpload(call, "image_url", "SELECT image FROM channel WHERE id = :channel_sn");
   const int64_t price = call.GetNumber("price");
   Call::Require(price >= 0 && price <= 1'000'000, kInvalid);
   // The price, and who needn't pay it, is the owner's business: managers edit the rest, and need no

@@ -843,39 +843,37 @@ constexpr CallEntry kCalls[] = {
 }  // namespace
 
 void RequireContent(Call& call) {
-  const std::string& text = call.Get("text");
-  const std::string& image = call.Get("image_url");
-  const std::string& content = call.Get("content_url");
+  std::string text = call.Get("text"), image = call.Get("image_url"),
+              content = call.Get("content_url");
   Call::Require(call.GetNumber("type") >= 0 && call.GetNumber("type") <= 8 &&
                     text.size() <= kMaxText && IsAddress(image) && IsAddress(content) &&
                     !(text + image + content).empty(),
                 kInvalid);
   // What opens, and what others forward, is what they have seen: a photo has one address, and a
   // file no picture.
-  const auto type = static_cast<ContentType>(call.GetNumber("type"));
+  auto type = static_cast<ContentType>(call.GetNumber("type"));
   const bool is_picture = type == ContentType::kPicture || type == ContentType::kAnimation;
   if (is_picture && image != content) {
-    if (image.empty()) call.SetField("image_url", content);
-    call.SetField("content_url", "");
+    if (image.empty()) image = content;
+    content.clear();
   }
-  // Whoever has the host could show something else later. Programs upload photos, but hand on the
-  // addresses of pictures that come from other programs.
-  const std::string photo = EscapeHtml(call.Get("image_url"));
-  if ((is_picture || type == ContentType::kText) && !photo.empty() &&
-      FindToken(call.services, photo).empty()) {
-    call.SetField("type", "0");
-    for (const char* field : {"image_url", "content_url"}) call.SetField(field, "");
-    call.SetField("text", text + (text.empty() ? "" : "<br>") + "<a href=\"" + photo + "\">" +
-                              photo + "</a>");
+  if (type == ContentType::kFile) image.clear();
+  // Programs upload what they send, but hand on the addresses of what comes from other programs.
+  const bool stays = IsKeptHere(call.services, image) &&
+                     (type == ContentType::kCaption || IsKeptHere(call.services, content) ||
+                      call.Has("SELECT 1 FROM schedule WHERE vod_url = :content_url"));
+  if (!stays) {
+    const std::string link = EscapeHtml(content.empty() ? image : content);
+    text += (text.empty() ? "" : "<br>") + ("<a href=\"" + link + "\">" + link + "</a>");
+    type = ContentType::kText;
+    image.clear();
+    content.clear();
   }
-  if (type == ContentType::kFile) {
-    call.SetField("image_url", "");
-    // No host is shown for a file of this server, so it mustn't be a page.
-    Call::Require(
-        !IsOnThisServer(call.services, content) || !FindToken(call.services, content).empty(),
-        kInvalid);
-    call.SetField("text", CleanFileName(text, content));
-  }
+  if (type == ContentType::kFile) text = CleanFileName(text, content);
+  call.SetField("type", std::to_string(static_cast<int>(type)));
+  call.SetField("text", text);
+  call.SetField("image_url", image);
+  call.SetField("content_url", content);
 }
 
 bool TakeSharedChannel(Call& call, const std::string& link) {

@@ -288,10 +288,11 @@ void SetQuiz(Call& call) {
 void SubmitQuiz(Call& call) {
   constexpr int kMaxOptions = 20;
   call.GetRequired("quiz_text", 10'000);
-  Call::Require(call.Get("description").size() <= 10'000 && IsAddress(call.Get("url_image")) &&
-                    IsAddress(call.Get("url_vedio")) &&
+  Call::Require(call.Get("description").size() <= 10'000 &&
                     call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
                 kInvalid);
+  RequireUpload(call, "url_image", "SELECT image FROM quiz WHERE id = :quiz_id");
+  RequireUpload(call, "url_vedio", "SELECT vedio FROM quiz WHERE id = :quiz_id");
   if (call.Get("quiz_id").empty()) {
     call.SetField("bank_id", call.Get("quiz_bankId"));
     call.SetMade("quiz_id", AddQuiz(call));

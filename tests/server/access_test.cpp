@@ -176,8 +176,8 @@ class AccessRules : public ChannelTest {
     Add("post_sn", "sendPost",
         {{"locked", "1"},
          {"type", "4"},
-         {"image_url", "http://a/secret-attachment.png"},
-         {"content_url", "http://a/secret-attachment"}},
+         {"image_url", MakePhotoAddress("secret-attachment.png")},
+         {"content_url", MakePhotoAddress("secret-attachment.mp4")}},
         "post_info/id");
     ids["target_sn"] = ids["post_sn"];
     Add("topic_sn", "sendTopic", {{"text", "secret-topic"}}, "info/id");

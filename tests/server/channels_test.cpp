@@ -151,6 +151,40 @@ TEST_F(Channels, NamesFromBeforeARuleStay) {
   }
 }
 
+// On a host of their own, people who have been blocked could put other words in their place.
+TEST_F(Channels, PicturesOfFormsWereUploadedOrAreFromBeforeTheRule) {
+  const std::string photo = MakePhotoAddress("a.png"), elsewhere = "http://127.0.0.1/a.png";
+  const std::string bank = TextsOf(owner.Call("setQuizBankList", {{"id", channel}, {"name", "b"}}),
+                                   "quizbank_list", "id")[0];
+  const std::string quiz =
+      TextAt(owner.Call("setQuiz", {{"bank_id", bank}, {"text", "q"}}), "list/quizlist/id");
+  const struct {
+    const char* call;
+    const char* field;
+    const char* table;
+    const char* column;
+  } kCases[] = {{"submitChannel", "image_url", "channel", "image"},
+                {"setChannelPersonalInfo", "avatar_url", "member", "avatar"},
+                {"submitQuizOption", "url_image", "quiz", "image"},
+                {"submitQuizOption", "url_vedio", "quiz", "vedio"}};
+  for (const auto& [call, field, table, column] : kCases) {
+    const auto save = [&](const std::string& address) {
+      return StateOf(owner.Call(call, {{"channel_sn", channel},
+                                       {"name", "存股小島"},
+                                       {"quiz_id", quiz},
+                                       {"quiz_text", "q"},
+                                       {field, address}}));
+    };
+    EXPECT_EQ(save(elsewhere), 12) << field;
+    EXPECT_EQ(save(photo), 1) << field;
+    server.Query("UPDATE " + std::string(table) + " SET " + column + " = '" + elsewhere + "'");
+    EXPECT_EQ(save(elsewhere), 1) << field;
+  }
+  EXPECT_EQ(
+      StateOf(stranger.Call("joinChannel", {{"channel_sn", channel}, {"join_image", elsewhere}})),
+      12);
+}
+
 // Members may be called like the channel, which greets newcomers, or like those who run it. Then
 // what they are stands before the name, whatever they do.
 TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
@@ -521,9 +555,12 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
     call(guest, "submitChannel",
          {{"name", "存股小島"}, {"welcome_msg", text}, {"join_passwd", amount}});
   }
-  for (const char* picture : {"http://a/b", "http://a/c"}) {
+  for (const char* picture : {"b.png", "c.png"}) {
     call(guest, "sendMaterial",
-         {{"schedule_sn", lesson}, {"root_sn", page}, {"type", "4"}, {"image_url", picture}});
+         {{"schedule_sn", lesson},
+          {"root_sn", page},
+          {"type", "2"},
+          {"image_url", MakePhotoAddress(picture)}});
   }
   for (const char* is_multi : {"1", "0"}) ask(TextAt(event, "event/id"), is_multi);
   call(guest, "removePost", {{"post_sn", post}});

@@ -420,7 +420,7 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
                                                  {"post_sn", post},
                                                  {"type", "4"},
                                                  {"text", text},
-                                                 {"image_url", std::string("http://a/") + text},
+                                                 {"image_url", MakePhotoAddress(text)},
                                                  {"locked", locked}});
     post = TextAt(sent, "post_info/id");
   };
@@ -440,7 +440,7 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
   write("天氣真好", "0");
   const std::string open = quote();
   const std::string quoted = see(guest, open);
-  EXPECT_EQ(quoted, "天氣真好 http://a/天氣真好 owner  ");
+  EXPECT_EQ(quoted, "天氣真好 " + MakePhotoAddress("天氣真好") + " owner  ");
   write("社長是騙子", "0");
   owner.Call("modifyUserData", {{"name", "somebody"}});
   EXPECT_EQ(see(guest, open), quoted);
@@ -458,7 +458,8 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
   }
 
   owner.Call("deleteAccount");
-  EXPECT_THAT(see(guest, open), HasSubstr("天氣真好 http://a/天氣真好 已離開的成員"));
+  EXPECT_THAT(see(guest, open),
+              HasSubstr("天氣真好 " + MakePhotoAddress("天氣真好") + " 已離開的成員"));
 }
 
 // Its writer may be called like this community's owner there.
@@ -558,19 +559,19 @@ TEST_F(Chats, APageOfThisServerIsNoFile) {
   const std::string host = server.Get("api_server"), root = host + "/QuorleApi2.0/",
                     token = "files/abcdefghijklmnopqrstuvwx/";
   const auto send = [&](const std::string& address) {
-    return StateOf(owner.Call("sendChat", {{"session_sn", room},
-                                           {"type", "5"},
-                                           {"text", "班表.pdf"},
-                                           {"content_url", "http://" + address}}));
+    return TextAt(owner.Call("sendChat", {{"session_sn", room},
+                                          {"type", "5"},
+                                          {"text", "班表.pdf"},
+                                          {"content_url", "http://" + address}}),
+                  "chat_info/type");
   };
   for (const std::string& page :
        {root + "api/channelInfo.do?id=1", "x@" + root + "resources/payment.html",
         host + "//QuorleApi2.0/resources/a.html", root + "files/../resources/payment%2Ehtml",
         root + token + "../../resources/payment.html"}) {
-    EXPECT_EQ(send(page), 12) << page;
+    EXPECT_EQ(send(page), "0") << page;
   }
-  EXPECT_EQ(send(root + token + "a.pdf"), 1);
-  EXPECT_EQ(send("elsewhere.example/a.html"), 1) << "programs name the host";
+  EXPECT_EQ(send(root + token + "a.pdf"), "5");
 }
 
 TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
@@ -628,11 +629,14 @@ TEST_F(Chats, APhotoOpensWhatItShows) {
     std::string shown;
     std::string opened;
   } kCases[] = {
-      {"2", seen, seen, seen, seen},     {"2", seen, unseen, seen, ""},
-      {"2", "", unseen, unseen, ""},     {"5", seen, unseen, "", unseen},
-      {"4", seen, unseen, seen, unseen}, {"2", elsewhere, "", "", ""},
-      {"2", "", elsewhere, "", ""},      {"7", elsewhere, elsewhere, "", ""},
-      {"7", seen, seen, seen, seen},     {"7", seen, elsewhere, seen, ""},
+      {"2", seen, seen, seen, seen},       {"2", seen, unseen, seen, ""},
+      {"2", "", unseen, unseen, ""},       {"5", seen, unseen, "", unseen},
+      {"4", seen, unseen, seen, unseen},   {"2", elsewhere, "", "", ""},
+      {"2", "", elsewhere, "", ""},        {"7", elsewhere, elsewhere, "", ""},
+      {"7", seen, seen, seen, seen},       {"7", seen, elsewhere, seen, ""},
+      {"4", elsewhere, seen, "", ""},      {"4", seen, elsewhere, "", ""},
+      {"3", "", elsewhere, "", ""},        {"5", "", elsewhere, "", ""},
+      {"8", elsewhere, elsewhere, "", ""}, {"8", seen, elsewhere, seen, elsewhere},
   };
   for (const auto& [type, image, content, shown, opened] : kCases) {
     for (const auto& [call, record] :
@@ -769,7 +773,7 @@ TEST_F(Chats, NobodyCanQuoteWhatIsntShown) {
                         {{"channel_sn", channel}, {"name", "讀 <什麼>？"}, {"option1", "第 5 章"}}),
              "event/id");
   const std::string mark = "<a href=vote:" + vote + ">", vote_text = mark + "讀 &lt;什麼&gt;？</a>";
-  const std::string file = "http://127.0.0.1/a.pdf", photo = MakePhotoAddress("a.png");
+  const std::string file = MakePhotoAddress("a.pdf"), photo = MakePhotoAddress("a.png");
   const std::string sticker = "img/stickers/kua_hi.png", promise = "我欠你十萬元";
   const std::string root = TextAt(Send(guest, "海邊"), "chat_info/id");
   const struct {

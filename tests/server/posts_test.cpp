@@ -159,14 +159,14 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string paid = Create({{"price", "199"}});
   channel = paid;
+  const std::string film = MakePhotoAddress("a.mp4");
   const DocNode post =
-      Send(owner, "這一段只有訂閱的人看得到", {{"locked", "1"}, {"content_url", "http://a/b.mp4"}});
-  Send(owner, "", {{"root_sn", TextAt(post, "post_info/id")}, {"content_url", "http://a/c.mp4"}});
+      Send(owner, "這一段只有訂閱的人看得到", {{"locked", "1"}, {"content_url", film}});
+  Send(owner, "", {{"root_sn", TextAt(post, "post_info/id")}, {"content_url", film}});
   const DocNode seen = stranger.Call("getPostList", {{"channel_sn", paid}});
   EXPECT_THAT(TextsOf(seen, "post_list", "content"), ElementsAre("", "")) << "also of its parts";
   EXPECT_EQ(TextAt(seen, "post_list/text"), "這一段只……");
-  EXPECT_EQ(TextAt(owner.Call("getPostList", {{"channel_sn", paid}}), "post_list/content"),
-            "http://a/b.mp4");
+  EXPECT_EQ(TextAt(owner.Call("getPostList", {{"channel_sn", paid}}), "post_list/content"), film);
 }
 
 TEST_F(Posts, TopicsHaveReplies) {
