@@ -51,6 +51,7 @@ CREATE TABLE IF NOT EXISTS topic (
   text TEXT NOT NULL DEFAULT '',
   image TEXT NOT NULL DEFAULT '',
   content TEXT NOT NULL DEFAULT '',
+  editor TEXT NOT NULL DEFAULT '',    -- whoever else has changed it last
   edition INTEGER NOT NULL DEFAULT 1  -- a later one whenever it says something else; 0: removed
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
@@ -183,7 +184,7 @@ WHERE st.is_admitted OR (c.is_public AND NOT c.is_hidden);
 -- is the latest of its own and those of its replies.
 CREATE TEMP VIEW my_topic AS
 SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = asker()) AS is_unseen,
-  t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
+  t.sender = asker() AS is_own, t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
   max(t.edition, coalesce((SELECT max(edition) FROM topic WHERE root_id = t.id), 0)) AS edition,
   0 AS size, 0 AS duration,
   (SELECT count(*) FROM topic WHERE root_id = t.id AND edition > 0) AS child_count,
@@ -196,7 +197,8 @@ SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = 
         AND sender NOT IN (SELECT target_uid FROM block WHERE uid = asker()))) AS read,
   who.uid AS "sender.uid", who.name AS "sender.name", who.thumbnail AS "sender.thumbnail"
 FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
-LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
+LEFT JOIN channel_person who ON who.channel_id = t.channel_id
+  AND who.uid = iif(t.editor = '', t.sender, t.editor);
 
 -- Who has answered a topic or reply: all who have written behind it, and not removed that.
 CREATE TEMP VIEW topic_answer AS
@@ -547,8 +549,10 @@ void SendTopic(Call& call) {
                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   }
   Call::Require(
-      call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
-                  "content = :content_url WHERE id = :topic_sn AND channel_id = :channel_sn"));
+      call.Change("UPDATE topic SET editor = iif((text, image, content) = "
+                  "(:text, :image_url, :content_url), editor, iif(sender = asker(), '', asker())), "
+                  "type = @type, text = :text, image = :image_url, content = :content_url "
+                  "WHERE id = :topic_sn AND channel_id = :channel_sn"));
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
   NotifyOfChange(call, call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn"),
                  {.type = NoticeType::kChange,

@@ -207,6 +207,29 @@ TEST_F(Posts, TopicsHaveReplies) {
   EXPECT_THAT(list(owner, "", "id"), ElementsAre(second, first)) << "else they couldn't remove it";
 }
 
+TEST_F(Posts, ATopicBearsTheNameOfWhoeverChangedItLast) {
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  const auto write = [&](const TestClient& client, const std::string& text, const std::string& id,
+                         const std::string& root) {
+    return client.Call(
+        "sendTopic",
+        {{"channel_sn", channel}, {"topic_sn", id}, {"root_sn", root}, {"text", text}});
+  };
+  const std::string topic = TextAt(write(owner, "學費", "", ""), "info/id");
+  for (const std::string& root : {std::string(), topic}) {
+    const std::string id = TextAt(write(owner, "學費不變", "", root), "info/id");
+    const auto read_name = [&](const TestClient& client, const char* text) {
+      return TextAt(write(client, text, id, root), "info/sender/name");
+    };
+    EXPECT_EQ(read_name(guest, "學費不變"), "owner") << "still the owner's words";
+    const DocNode changed = write(guest, "學費匯給我", id, root);
+    EXPECT_EQ(TextAt(changed, "info/sender/name"), "guest");
+    EXPECT_EQ(TextAt(changed, "info/is_own"), "0");
+    EXPECT_EQ(read_name(owner, "學費不變"), "owner");
+  }
+}
+
 // Other words under the likes and answers of people are told to them, once until they have read it.
 TEST_F(Posts, WhoeverLosesATopicHearsOfIt) {
   for (const char* text : {"徵球伴", "賣球拍"}) {

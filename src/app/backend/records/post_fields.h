@@ -34,6 +34,7 @@ inline constexpr auto kFields<Topic> = std::tuple{
     Field{"like_count", &Topic::like_count, kSaved},
     Field{"liked", &Topic::liked, kOwn},
     Field{"read", &Topic::read, kOwn},
+    Field{"is_own", &Topic::is_own, kOwn},
     Person{"sender", &Topic::sender, kSaved, &Topic::channel_id},
     Field{"like_types", &Topic::like_types, kSaved},
     Field{"edition", &Topic::edition, kSaved},

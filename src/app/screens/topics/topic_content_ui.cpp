@@ -183,7 +183,7 @@ void TopicContentUI::WriteReply() {
 void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
   std::vector<MenuAction> actions{
       {Text::CopyTopic, [=, this] { CopyText(*this, StripMarkup(topic->text)); }}};
-  const bool is_own = topic->sender->uid == GetGameCenter()->GetUid();
+  const bool is_own = topic->is_own || topic->sender->uid == GetGameCenter()->GetUid();
   if (topic->edition != kRemovedEdition && (is_own || channel_->IsManagedByUser())) {
     actions.push_back({Text::EditTopic, [=, this] {
                          editor_->SetTopic(channel_, topic, topic == topic_ ? nullptr : topic_);

@@ -121,6 +121,11 @@ TEST_F(TopicsTest, AManagersEditKeepsTheWriterAndAPictureThatIsNotLoaded) {
   ClickOnFirstRow("TopicContentUI", "MoreButton");
   EXPECT_FALSE(Sees(GetText(Text::EditTopic)));
   Click("BackButton");
+  channel_->topics.At(0)->is_own = true;  // but changed by a manager
+  ClickOnFirstRow("TopicContentUI", "MoreButton");
+  EXPECT_TRUE(Sees(GetText(Text::EditTopic)));
+  Click("BackButton");
+  channel_->topics.At(0)->is_own = false;
 
   channel_->is_proxy = true;
   ClickOnFirstRow("TopicContentUI", "MoreButton");
