@@ -166,14 +166,14 @@ void ChatRoom::FetchMissing() {
 
 void ChatRoom::Show(const std::string& id, MessageList::Motion motion) {
   chats().SetSeen("");
-  // Whoever has looked something up comes back to where they read on, and from there to the end.
+  // Whoever has looked up something old comes back to where they read on, and from there to the
+  // end.
   const MessageItem* const last = id.empty() ? chats().GetLastInView() : nullptr;
-  const bool is_elsewhere =
-      last && (last->record->id < room()->last_read_chat || !chats().ShowsWhereToReadOn());
-  if (is_elsewhere && room()->unread_count > 0) {
+  if (last && last->record->id < room()->last_read_chat && room()->unread_count > 0) {
     return Conversation::Show(room()->last_read_chat, motion);
   }
-  skips_to_end_ = id.empty();
+  // What lies above a place to which they were led stays unread.
+  skips_to_end_ = id.empty() && (!last || chats().ShowsWhereToReadOn());
   id.empty() && chats().LacksNewer() ? GoToNewest() : Conversation::Show(id, motion);
 }
 

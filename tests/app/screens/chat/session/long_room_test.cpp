@@ -144,20 +144,30 @@ TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
   EXPECT_EQ(room_->unread_count, 0);
 }
 
-TEST_F(LongRoomTest, WhoLooksSomethingUpComesBackToWhereTheyReadOn) {
-  for (const int target : {100, 900}) {
-    OpenRoom(700);
-    const int read = room_->last_read_seq;
+TEST_F(LongRoomTest, WhoLooksUpSomethingOldComesBackToWhereTheyReadOn) {
+  OpenRoom(700);
+  const int read = room_->last_read_seq;
+  chat_.ShowChat(GetId(100), /*jump=*/true);
+  Wait(1);
+  Do("click=DownPanel");
+  Wait(1);
+  EXPECT_TRUE(IsInView(read + 1));
+  EXPECT_LT(room_->last_read_seq, 740);
+  Do("click=DownPanel");
+  Wait(1);
+  EXPECT_EQ(room_->last_read_seq, kLast);
+}
+
+TEST_F(LongRoomTest, FromBeyondTheUnreadOnesTheWayDownLeadsToTheEndAndLeavesThemUnread) {
+  OpenRoom(700);
+  const int read = room_->last_read_seq;
+  for (const int target : {900, 980}) {
     chat_.ShowChat(GetId(target), /*jump=*/true);
     Wait(1);
     Do("click=DownPanel");
     Wait(1);
-    EXPECT_TRUE(IsInView(read + 1)) << target;
-    EXPECT_LT(room_->last_read_seq, 740);
-    Do("click=DownPanel");
-    Wait(1);
-    EXPECT_EQ(room_->last_read_seq, kLast);
-    Leave();
+    EXPECT_EQ(GetLastInView(), kLast) << target;
+    EXPECT_EQ(room_->last_read_seq, read) << target;
   }
 }
 
