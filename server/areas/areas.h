@@ -195,15 +195,17 @@ struct Notice {
 };
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Call& call, const std::string& uid, const Notice& notice);
-// Tells people, except the asker, what the asker has changed of their words, money or rights.
-// Neither a block nor later notices keep it from them, nor the end of what was changed. The asker's
-// own words stand behind a colon. Whoever has blocked the asker, or is no longer a member, doesn't
-// get these.
+// Tells people, except the asker, what the asker has changed of their words, money or rights. Later
+// notices don't keep it from them. The asker's own words stand behind a colon. Whoever is no longer
+// a member doesn't get these.
 void NotifyOfChange(Call& call, const std::vector<std::string>& people, Notice change);
 // The same for words that have become others. It quotes the old ones until the reader has read
 // that, and says when others may have changed, too.
 void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Notice change,
                         const std::string& was, const std::string& now);
+// The same for words that are gone. Until that is read, one notice stands for all of a kind.
+void NotifyOfRemoval(Call& call, const std::vector<std::string>& people, const std::string& removal,
+                     const std::string& words);
 // Notifies the members who have the channel's notifications on, except the sender.
 void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
 // Removes the managers' notices of a join request that is settled, and the applicant's answer.

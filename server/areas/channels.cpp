@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "app/backend/records/channel_fields.h"
+#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/passwords.h"
 #include "server/plain_text.h"
@@ -880,6 +881,10 @@ constexpr CallEntry kCalls[] = {
     {"submitHashTag", Caller::kSigned, ManagerOf(kChannel), SubmitHashTag},
     {"removeHashTag", Caller::kSigned, ManagerOf(kChannel),
      [](Call& call) {
+       NotifyOfRemoval(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
+                       "刪了貼文的標籤",
+                       EscapeHtml(call.FindText("SELECT text FROM hashtag WHERE id = :tag_sn "
+                                                "AND channel_id = :channel_sn")));
        Call::Require(
            call.Change("DELETE FROM hashtag WHERE id = :tag_sn AND channel_id = :channel_sn"),
            kNotFound);

@@ -453,13 +453,11 @@ void RemoveChat(Call& call) {
       "SELECT text FROM chat WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> '') "
       "ORDER BY id <> :chat_sn");
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"));
-  NotifyOfChange(call,
-                 call.FindTexts("SELECT sender FROM chat JOIN channel ON creator = sender "
-                                "WHERE chat.id = :chat_sn AND channel.id = :channel_sn "
-                                "AND NOT hidden"),
-                 {.type = NoticeType::kChange,
-                  .text = "刪了你的訊息：" + ToPlainText(texts.front(), 120),
-                  .subject = "removed chats"});
+  NotifyOfRemoval(call,
+                  call.FindTexts("SELECT sender FROM chat JOIN channel ON creator = sender "
+                                 "WHERE chat.id = :chat_sn AND channel.id = :channel_sn "
+                                 "AND NOT hidden"),
+                  "刪了你的訊息", texts.front());
   call.Change(
       "UPDATE chat SET hidden = 1, shared = 0, image = '', content = '', "
       "type = iif(root_id <> '' AND type IN (2, 4, 7), 2, 0), "

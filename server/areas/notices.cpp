@@ -25,17 +25,27 @@ CREATE INDEX IF NOT EXISTS notification_by_channel ON notification (uid, channel
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Notices that their receivers see: not those of people whom they have blocked, unless these only
--- speak for a channel, and none about what is gone. But nobody hides what they have changed (14, 15).
+-- What notices are about, as long as it is there.
+CREATE TEMP VIEW notice_subject AS
+SELECT id FROM chat WHERE NOT hidden
+UNION ALL SELECT id FROM post
+UNION ALL SELECT id FROM topic WHERE edition > 0
+UNION ALL SELECT id FROM vote_event
+UNION ALL SELECT id FROM hashtag
+UNION ALL SELECT id FROM schedule
+UNION ALL SELECT id FROM material
+UNION ALL SELECT id FROM room
+UNION ALL SELECT id FROM channel
+UNION ALL SELECT uid FROM user;
+
+-- Notices that their receivers see: none from people whom they have blocked, and none about what is
+-- gone. What has no id, such as the price of a channel, doesn't go.
 CREATE TEMP VIEW valid_notification AS
 SELECT n.* FROM notification n
-WHERE n.status < 2 AND (n.type IN (14, 15)
-  OR (n.type IN (9, 10, 18) OR NOT EXISTS (
-    SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id))
-  AND (n.content_id = '' OR EXISTS (
-    SELECT 1 FROM chat WHERE id = n.content_id AND NOT hidden
-    UNION ALL SELECT 1 FROM post WHERE id = n.content_id
-    UNION ALL SELECT 1 FROM schedule WHERE id = n.content_id)));
+WHERE n.status < 2
+  AND NOT EXISTS (SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id)
+  AND (n.content_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.content_id))
+  AND (n.subject NOT GLOB '[0-9]*' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.subject));
 
 -- Those that newer ones may push out. News of a class stay for whoever has paid for it.
 CREATE TEMP VIEW passing_notification AS
@@ -48,13 +58,10 @@ SELECT n.* FROM notification n JOIN topic t ON t.id = n.subject AND t.sender = n
 WHERE n.type = 15 AND t.root_id <> '';
 
 -- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says or
--- does there mustn't look like the channel's own words. Of what blocked people have changed, their
--- own words, which stand behind the colon, aren't shown, and each thing only once.
+-- does there mustn't look like the channel's own words.
 CREATE TEMP VIEW my_notification AS
-SELECT n.id, n.type, iif(b.uid IS NULL,
-    iif(n.type BETWEEN 14 AND 17, quoted(coalesce(m.name, p.name, ''))
-      || iif(n.type > 15, '說：', ''), '') || n.text,
-    '你封鎖的人' || substr(n.text, 1, instr(n.text || '：', '：') - 1)) AS text,
+SELECT n.id, n.type, iif(n.type BETWEEN 14 AND 17, quoted(coalesce(m.name, p.name, ''))
+    || iif(n.type > 15, '說：', ''), '') || n.text AS text,
   n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,
   coalesce(iif(n.type <= 8, coalesce(m.thumbnail, p.thumbnail), c.image), '') AS image
@@ -62,10 +69,7 @@ FROM valid_notification n
 LEFT JOIN person p ON p.uid = n.sender_id
 LEFT JOIN channel_person m ON m.channel_id = n.channel_id AND m.uid = n.sender_id
 LEFT JOIN channel c ON c.id = n.channel_id
-LEFT JOIN block b ON b.uid = n.uid AND b.target_uid = n.sender_id AND n.type IN (14, 15)
-WHERE n.uid = asker() AND (b.uid IS NULL OR NOT EXISTS (
-  SELECT 1 FROM notification WHERE uid = n.uid AND channel_id = n.channel_id AND id > n.id
-    AND (sender_id, type, subject) = (n.sender_id, n.type, n.subject)));
+WHERE n.uid = asker();
 )sql";
 
 constexpr CallEntry kCalls[] = {
@@ -132,9 +136,10 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
   }
   // Of one sender and subject only the latest stays unread, and only the first is announced.
   // Whoever withdraws something isn't heard again at once.
-  const std::string same =
+  const std::string of_subject =
       " WHERE uid = :uid AND channel_id = :channel AND sender_id = :sender AND type = @type "
-      "AND subject = :subject AND status IN (0, 3) AND id <> :id";
+      "AND subject = :subject";
+  const std::string same = of_subject + " AND status IN (0, 3) AND id <> :id";
   const bool was_announced =
       call.database
           .Find("SELECT 1 FROM notification" + same +
@@ -142,11 +147,16 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                     "SELECT 1 FROM valid_notification v WHERE v.id = notification.id))",
                 values)
           .Next();
-  // What was changed only for a moment can still be read.
+  // What was changed only for a moment can still be read, but not all that came before it: those of
+  // others stay in view.
   call.database.Change(
       "UPDATE notification SET status = 1" + same + " AND type IN (14, 15) AND text <> :text",
       values);
   call.database.Change("DELETE FROM notification" + same, values);
+  call.database.Change(
+      "DELETE FROM notification WHERE id IN (SELECT id FROM notification" + of_subject +
+          " AND type IN (14, 15) AND status < 2 ORDER BY id DESC LIMIT -1 OFFSET 2)",
+      values);
   call.database.Change(
       "DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification WHERE uid = :uid "
       "AND channel_id = :channel ORDER BY status = 0 DESC, id DESC LIMIT -1 OFFSET @max)",
@@ -190,7 +200,8 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
   for (const std::string& uid : people) {
     call.Set("_uid", uid);
     const std::string unread =
-        " WHERE uid = :_uid AND subject = :_subject AND status = 0 AND instr(text, :_told) = 1";
+        " WHERE uid = :_uid AND channel_id = :channel_sn AND sender_id = asker() "
+        "AND subject = :_subject AND status = 0 AND instr(text, :_told) = 1";
     // A long text may have changed again, in another place than the one quoted.
     call.Change(
         "UPDATE notification SET text = replace(text, :_told || '：', :_told || "
@@ -200,6 +211,13 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
                                 " UNION ALL SELECT :_told || :_words");
     NotifyOfChange(call, {uid}, change);
   }
+}
+
+void NotifyOfRemoval(Call& call, const std::vector<std::string>& people, const std::string& removal,
+                     const std::string& words) {
+  NotifyOfOtherWords(call, people,
+                     {.type = NoticeType::kChange, .text = removal, .subject = removal}, words,
+                     words);
 }
 
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice) {

@@ -351,12 +351,8 @@ void StartPostEdition(Call& call) {
       "AND (text, image, content) <> (:text, :image_url, :content_url)");
 }
 
-void TellPosters(Call& call, const std::string& change, const std::string& words) {
-  NotifyOfChange(call,
-                 call.FindTexts("SELECT DISTINCT poster FROM post WHERE id IN (:post_sn, :_whole)"),
-                 {.type = NoticeType::kChange,
-                  .text = change + "你的貼文：" + ToPlainText(words, 120),
-                  .content = call.Get("_whole")});
+std::vector<std::string> FindPosters(Call& call) {
+  return call.FindTexts("SELECT DISTINCT poster FROM post WHERE id IN (:post_sn, :_whole)");
 }
 
 // With "root_sn" it is a further part of that post, such as a picture.
@@ -394,7 +390,11 @@ void SendPost(Call& call) {
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
   const bool is_opened =
       was_locked && call.Has("SELECT 1 FROM post WHERE id = :post_sn AND NOT locked");
-  TellPosters(call, is_opened ? "讓沒付費的人也看得到" : "改了", call.Get("text"));
+  NotifyOfChange(call, FindPosters(call),
+                 {.type = NoticeType::kChange,
+                  .text = std::string(is_opened ? "讓沒付費的人也看得到" : "改了") + "你的貼文：" +
+                          ToPlainText(call.Get("text"), 120),
+                  .content = call.Get("_whole")});
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,
@@ -416,7 +416,8 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
 void RemovePost(Call& call) {
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
   UseWholePost(call);
-  TellPosters(call, "刪了", call.FindText("SELECT text FROM post WHERE id = :post_sn"));
+  NotifyOfRemoval(call, FindPosters(call), "刪了你的貼文",
+                  call.FindText("SELECT text FROM post WHERE id = :post_sn"));
   if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
     StartPostEdition(call);
@@ -565,12 +566,9 @@ void SendTopic(Call& call) {
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM topic WHERE id = :topic_sn"));
-  const std::string text = call.FindText("SELECT text FROM topic WHERE id = :topic_sn");
-  NotifyOfChange(call,
-                 call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn AND edition > 0"),
-                 {.type = NoticeType::kChange,
-                  .text = "刪了你的話題：" + ToPlainText(text, 120),
-                  .subject = "removed topics"});
+  NotifyOfRemoval(call,
+                  call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn AND edition > 0"),
+                  "刪了你的話題", call.FindText("SELECT text FROM topic WHERE id = :topic_sn"));
   call.Change("DELETE FROM liking WHERE target_id = :topic_sn");
   call.Change("DELETE FROM topic WHERE root_id = :topic_sn OR (id = :topic_sn AND root_id = '')");
   call.Change(

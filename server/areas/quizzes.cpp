@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "app/backend/records/quiz_fields.h"
+#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 
 namespace quorli {
@@ -210,15 +211,16 @@ void UpdateBank(Call& call) {
 }
 
 // Whoever has written it, it is the owner's, who may have sold it.
-void TellOwner(Call& call, const std::string& channel, const std::string& change) {
+void TellOwner(Call& call, const std::string& channel, const std::string& removal,
+               const std::string& name) {
   call.SetField("channel_sn", channel);
-  NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
-                 {.type = NoticeType::kChange, .text = change, .subject = change});
+  NotifyOfRemoval(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
+                  removal, EscapeHtml(name));
 }
 
 void RemoveBank(Call& call) {
   const std::string type = call.FindText("SELECT type_id FROM quiz_bank WHERE id = :id");
-  TellOwner(call, type, "刪了題庫：" + call.FindText("SELECT name FROM quiz_bank WHERE id = :id"));
+  TellOwner(call, type, "刪了題庫", call.FindText("SELECT name FROM quiz_bank WHERE id = :id"));
   call.Change("DELETE FROM quiz_option WHERE quiz_id IN (SELECT id FROM quiz WHERE bank_id = :id)");
   call.Change(
       "DELETE FROM quiz_response WHERE quiz_id IN (SELECT id FROM quiz WHERE bank_id = :id)");
@@ -427,8 +429,7 @@ void RateDeck(Call& call) {
 
 void RemoveDeck(Call& call) {
   const std::string channel = call.FindText("SELECT channel_id FROM card_deck WHERE id = :id");
-  TellOwner(call, channel,
-            "刪了字卡：" + call.FindText("SELECT name FROM card_deck WHERE id = :id"));
+  TellOwner(call, channel, "刪了字卡", call.FindText("SELECT name FROM card_deck WHERE id = :id"));
   call.Change("DELETE FROM card WHERE card_id = :id");
   call.Change("DELETE FROM card_deck WHERE id = :id");
   AnswerDecks(call, channel);

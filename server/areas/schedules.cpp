@@ -219,8 +219,7 @@ void TellMembers(Call& call, const std::string& news, const std::string& subject
   for (const std::string& uid : call.FindTexts(
            "SELECT uid FROM signup WHERE schedule_id = :schedule_sn AND is_paid "
            "UNION SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND uid NOT IN "
-           "(SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
-           "UNION ALL SELECT uid FROM block WHERE target_uid = asker()) "
+           "(SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1) "
            "EXCEPT SELECT asker()")) {
     Notify(call, uid, notice);
   }
@@ -547,14 +546,14 @@ void AnswerMaterialCount(Call& call) {
               call.FindNumber("SELECT count(*) FROM material WHERE schedule_id = :schedule_sn"));
 }
 
-void TellAuthors(Call& call, const std::string& change, const std::string& which) {
-  UseChannelOfClass(call);
+void TellOfMaterial(Call& call, const std::vector<std::string>& people, const std::string& change) {
   const std::string text = call.FindText("SELECT text FROM material WHERE id = :material_sn");
-  NotifyOfChange(call, call.FindTexts("SELECT DISTINCT sender FROM material WHERE " + which),
-                 {.type = NoticeType::kClassChange,
-                  .text = change + ToPlainText(text, 120),
-                  .content = call.Get("schedule_sn"),
-                  .subject = "materials of " + call.Get("schedule_sn")});
+  NotifyOfOtherWords(call, people,
+                     {.type = NoticeType::kClassChange,
+                      .text = change,
+                      .content = call.Get("schedule_sn"),
+                      .subject = "materials of " + call.Get("schedule_sn")},
+                     text, text);
 }
 
 // Whoever has paid for a class has paid for its materials, too: only the owner takes away those of
@@ -562,13 +561,7 @@ void TellAuthors(Call& call, const std::string& change, const std::string& which
 void TakeAwayMaterial(Call& call, const std::string& change) {
   RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
   UseChannelOfClass(call);
-  const std::string text = call.FindText("SELECT text FROM material WHERE id = :material_sn");
-  NotifyOfOtherWords(call, FindBuyers(call),
-                     {.type = NoticeType::kClassChange,
-                      .text = change + "你買的課程的教材",
-                      .content = call.Get("schedule_sn"),
-                      .subject = "sold materials of " + call.Get("schedule_sn")},
-                     text, text);
+  TellOfMaterial(call, FindBuyers(call), change + "你買的課程的教材");
 }
 
 void SendMaterial(Call& call) {
@@ -596,15 +589,26 @@ void SendMaterial(Call& call) {
       kNotFound);
   call.AnswerRecord<Material>("material", "SELECT * FROM my_material WHERE id = :material_sn");
   AnswerMaterialCount(call);
-  TellAuthors(call, "改了你的教材：",
-              "id = :material_sn OR id = (SELECT root_id FROM material WHERE id = :material_sn)");
+  UseChannelOfClass(call);
+  const std::string root = call.FindText("SELECT root_id FROM material WHERE id = :material_sn");
+  call.Set("_whole", root.empty() ? call.Get("material_sn") : root);
+  NotifyOfChange(
+      call,
+      call.FindTexts("SELECT DISTINCT sender FROM material WHERE id IN (:material_sn, :_whole)"),
+      {.type = NoticeType::kClassChange,
+       .text = "改了你的教材：" + ToPlainText(call.Get("text"), 120),
+       .content = call.Get("schedule_sn"),
+       .subject = call.Get("_whole")});
 }
 
 void RemoveMaterial(Call& call) {
   call.SetField("schedule_sn",
                 call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
   TakeAwayMaterial(call, "刪了");
-  TellAuthors(call, "刪了你的教材：", ":material_sn IN (id, root_id)");
+  TellOfMaterial(
+      call,
+      call.FindTexts("SELECT DISTINCT sender FROM material WHERE :material_sn IN (id, root_id)"),
+      "刪了你的教材");
   call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
   AnswerMaterialCount(call);
 }

@@ -306,23 +306,35 @@ TEST_F(AccessRules, NoCallAddsDataWithoutEnd) {
   }
 }
 
-// However often somebody does something, the others are told once.
+// However often somebody does something, the others are told once, or of a change also what came
+// before, and whoever has blocked them isn't told at all.
 TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
+  TestClient &manager = people[kManager], &annoyed = people[kTicketHolder];
+  for (const TestClient* blocked : {&owner, &manager}) {
+    annoyed.Call("blockUser", {{"target_uid", blocked->uid}});
+  }
   for (const Rule& rule : kRules) {
     for (const std::string& call : SplitText(rule.calls, ' ')) {
       if (call.starts_with("get") || call.starts_with("search")) continue;
       if (call.starts_with("remove") || call.starts_with("del") || call == "leaveChannel") continue;
-      server.Query("DELETE FROM notification; DELETE FROM published");
-      for (int i = 0; i < 5; ++i) {
-        Fields request = MakeRequest(rule);
-        request.emplace_back("name", std::to_string(i));
-        request.emplace_back("start_time", "2090/1/" + std::to_string(i + 1) + " 0:0:0");
-        owner.Call(call, request);
+      for (const TestClient* asker : {&manager, &owner}) {
+        server.Query("DELETE FROM notification; DELETE FROM published");
+        for (int i = 0; i < 5; ++i) {
+          Fields request = MakeRequest(rule);
+          request.insert(request.begin(), {"text", std::to_string(i)});
+          request.emplace_back("name", std::to_string(i));
+          request.emplace_back("start_time", "2090/1/" + std::to_string(i + 1) + " 0:0:0");
+          asker->Call(call, request);
+        }
+        EXPECT_EQ(server.Query("SELECT uid, text FROM notification GROUP BY uid, type, sender_id, "
+                               "subject HAVING count(*) > 1 + (type IN (14, 15))"),
+                  "")
+            << call;
+        EXPECT_EQ(server.Query("SELECT text FROM notification WHERE sender_id <> '' AND uid = '" +
+                               annoyed.uid + "'"),
+                  "")
+            << call;
       }
-      EXPECT_EQ(server.Query("SELECT uid, text FROM notification "
-                             "GROUP BY uid, type, sender_id HAVING count(*) > 1"),
-                "")
-          << call;
     }
   }
 }

@@ -509,8 +509,49 @@ TEST_F(Channels, NobodyIsNotifiedWithoutEnd) {
   EXPECT_THAT(list(guest), IsEmpty());
 }
 
-// Whoever changes the words, money or rights of others can't keep it from them: not by having been
-// blocked, not with later notices, and not by removing it or putting it back.
+// However often somebody changes one thing, the notices of others stay in view.
+TEST_F(Channels, ChangesOfOneThingAreToldTwiceAtMostAndGoWithIt) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const auto make_manager = [&](const char* method) {
+    owner.Call("handleChannelMember",
+               {{"channel_sn", channel}, {"target_uid", stranger.uid}, {"method", method}});
+  };
+  const auto list = [](const TestClient& client) {
+    return TextsOf(client.Call("getNotificationList"), "list", "text");
+  };
+  for (int i = 0; i < 5; ++i) make_manager("5"), make_manager("4");
+  EXPECT_THAT(list(stranger), ElementsAre("「owner」改了你在這裡的權限：你現在是這裡的管理員。",
+                                          "「owner」改了你在這裡的權限：你不再是這裡的管理員。"));
+  const std::string lesson =
+      TextAt(owner.Call("submitSchedule",
+                        {{"channel_sn", channel}, {"name", "課"}, {"start_time", "2090/1/1"}}),
+             "schedule/id");
+  constexpr struct {
+    const char *send, *id, *answer, *remove;
+  } kKinds[] = {{"sendTopic", "topic_sn", "info/id", "removeTopic"},
+                {"sendPost", "post_sn", "post_info/id", "removePost"},
+                {"submitHashTag", "tag_sn", "tag/id", "removeHashTag"},
+                {"sendMaterial", "material_sn", "material/id", "removeMaterial"}};
+  for (const auto& kind : kKinds) {
+    std::string id;
+    const auto write = [&](const TestClient& client, const std::string& text) {
+      const DocNode answer = client.Call(
+          kind.send,
+          {{"channel_sn", channel}, {"schedule_sn", lesson}, {kind.id, id}, {"text", text}});
+      EXPECT_EQ(StateOf(answer), 1) << kind.send;
+      id = TextAt(answer, kind.answer);
+    };
+    write(owner, "原來的");
+    for (int i = 0; i < 5; ++i) write(stranger, "改" + std::to_string(i));
+    EXPECT_THAT(list(owner), ElementsAre(HasSubstr("改4"), HasSubstr("改3"))) << kind.send;
+    owner.Call("setNotificationStatus", {{"status", "1"}});
+    owner.Call(kind.remove, {{"channel_sn", channel}, {kind.id, id}});
+    EXPECT_THAT(list(owner), IsEmpty()) << kind.remove;
+  }
+}
+
+// Whoever changes the words, money or rights of others can't keep it from them: neither with later
+// notices, nor by removing it or putting it back.
 TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   const auto call = [&](const TestClient& client, const char* name, Fields fields,
                         const char* id = "") {
@@ -544,7 +585,6 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
       {{"event_sn", TextAt(event, "event/id")}, {"option_sn1", TextAt(event, "event/options/id")}});
   for (const TestClient* client : {&owner, &stranger}) {
     call(*client, "setNotificationStatus", {{"status", "2"}});
-    call(*client, "blockUser", {{"target_uid", guest.uid}});
   }
 
   for (const char* amount : {"111", "999"}) {
@@ -590,25 +630,15 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
     }
     return texts;
   };
-  EXPECT_THAT(list(owner, "1"), IsEmpty());
-  EXPECT_THAT(list(stranger, "1"), IsEmpty());
-  EXPECT_THAT(list(stranger, "0"),
-              ElementsAre("你封鎖的人改了投票的截止時間或選法", "你封鎖的人改了你的話題"))
-      << "a block keeps only the words away";
-  for (const TestClient* client : {&owner, &stranger}) {
-    call(*client, "unblockUser", {{"target_uid", guest.uid}});
-  }
   EXPECT_THAT(list(owner, "0"),
               ElementsAre("「guest」讓「ben」免費加入了", "「guest」讓「amy」免費加入了",
                           "「guest」刪了你的貼文：匯到 999", "「guest」改了你的教材",
                           "「guest」改了社群的密碼", "「guest」改了社群的歡迎訊息：匯到 999",
                           "「guest」改了課程的價錢或對象：課，從 111 元改成 999 元",
                           "「guest」改了社群的公開設定和加入方式"));
-  EXPECT_THAT(
-      list(owner, "1"),
-      ElementsAre("「guest」改了你的貼文：匯到 999", "「guest」改了社群的歡迎訊息：匯到 111",
-                  "「guest」改了課程的價錢或對象：課，從 100 元改成 111 元",
-                  "「guest」改了你的貼文：匯到 111"))
+  EXPECT_THAT(list(owner, "1"),
+              ElementsAre("「guest」改了社群的歡迎訊息：匯到 111",
+                          "「guest」改了課程的價錢或對象：課，從 100 元改成 111 元"))
       << "what it was for a moment";
   EXPECT_THAT(list(stranger, "0"), ElementsAre("「guest」改了投票的截止時間或選法：吃披薩？",
                                                "「guest」改了你的話題：匯到 999"));

@@ -59,7 +59,7 @@ TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
   EXPECT_EQ(find_name(), "guest");
   guest.Call("removePost", {{"post_sn", post}});
   EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「guest」刪了你的貼文：我們", "「guest」刪了你的貼文：不收會費"));
+              ElementsAre("「guest」刪了你的貼文（可能不只一處）：不收會費"));
 }
 
 TEST_F(Posts, APinnedPostIsToldToTheMembers) {
@@ -129,6 +129,8 @@ TEST_F(Posts, AnotherTagIsToldToWhoeverHasWrittenOrLikedWhatHasIt) {
   for (const TestClient* client : {&owner, &stranger}) {
     EXPECT_THAT(notices(*client), testing::Contains("「guest」改了貼文的標籤：公告 → 改用匯款"));
   }
+  guest.Call("removeHashTag", {{"channel_sn", channel}, {"tag_sn", tag}});
+  EXPECT_EQ(notices(owner).front(), "「guest」刪了貼文的標籤：改用匯款");
 }
 
 TEST_F(Posts, AKeptPostHasItsPartsInTheirOrder) {
@@ -237,7 +239,7 @@ TEST_F(Posts, WhoeverLosesATopicHearsOfIt) {
     owner.Call("removeTopic", {{"topic_sn", TextAt(sent, "info/id")}});
   }
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「owner」刪了你的話題：賣球拍", "「owner」刪了你的話題：徵球伴"));
+              ElementsAre("「owner」刪了你的話題（可能不只一處）：徵球伴"));
 }
 
 TEST_F(Posts, NobodyHasSaidYesToOtherWords) {

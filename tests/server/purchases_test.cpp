@@ -476,7 +476,7 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   EXPECT_EQ(remove(guest, send(guest)), 1);
   EXPECT_EQ(last_notice(stranger), "「guest」刪了你買的課程的教材：講義");
   for (int i = 0; i < 2; ++i) EXPECT_EQ(remove(owner, send(guest)), 1);
-  EXPECT_EQ(last_notice(guest), "「owner」刪了你的教材：講義");
+  EXPECT_EQ(last_notice(guest), "「owner」刪了你的教材（可能不只一處）：講義");
   EXPECT_EQ(last_notice(stranger), "「owner」刪了你買的課程的教材（可能不只一處）：講義");
 }
 
