@@ -29,6 +29,8 @@ class WindowClient {
 
   // One frame. True when it drew something that the window doesn't show yet.
   virtual bool Tick() = 0;
+  // The window shows it now, which took the processors so long in all.
+  virtual void OnShown(double processor_seconds) = 0;
   // Nothing moves, so a few frames a second will do.
   virtual bool IsIdle() const = 0;
   // Minimised: ticks go on, but nothing is drawn until Resume. A second call does nothing.

@@ -1,5 +1,6 @@
 #include "app/core/redraw.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "kit/base/clock.h"
@@ -7,14 +8,29 @@
 namespace quorli {
 namespace {
 
-constexpr int64_t kRedrawMilliseconds = 5000;
+constexpr int64_t kMotionMilliseconds = 5000;
+constexpr double kRestAfterFrame = 4;  // times its cost
+constexpr double kLongestRest = 0.25;
 
-std::atomic<int64_t> g_redraw_until = 0;
+std::atomic<int64_t> g_motion_until = 0;
+std::atomic<bool> g_is_requested = false;
+double g_rest_until = 0;
 
 }  // namespace
 
-void AppRequestRedraw() { g_redraw_until = ClockMilliseconds() + kRedrawMilliseconds; }
+void AppRequestRedraw() {
+  g_is_requested = true;
+  AppRequestMotion();
+}
 
-bool IsRedrawRequested() { return ClockMilliseconds() < g_redraw_until; }
+void AppRequestMotion() { g_motion_until = ClockMilliseconds() + kMotionMilliseconds; }
+
+bool IsWindowAtRest() { return ClockMilliseconds() >= g_motion_until; }
+
+bool TakeRedraw() { return g_is_requested.exchange(false) || ClockSeconds() >= g_rest_until; }
+
+void RestAfterFrame(double processor_seconds) {
+  g_rest_until = ClockSeconds() + std::min(processor_seconds * kRestAfterFrame, kLongestRest);
+}
 
 }  // namespace quorli

@@ -2,9 +2,18 @@
 
 namespace quorli {
 
-// The window draws every frame for five seconds after the last request, and then about ten frames a
-// second. Any thread.
+// The next frame is drawn in any case, and those of the following five seconds as far as they cost
+// little; then about ten a second. Any thread.
 void AppRequestRedraw();
-bool IsRedrawRequested();
+// For what moves by itself, such as the pictures and effects that others send: it goes on without
+// any one frame that can't wait.
+void AppRequestMotion();
+// No motion was requested within the last five seconds.
+bool IsWindowAtRest();
+
+// Whether to draw now. After a frame that nobody waited for, the window rests for several times as
+// long as it took the processors, so that what moves by itself never keeps one of them busy.
+bool TakeRedraw();
+void RestAfterFrame(double processor_seconds);
 
 }  // namespace quorli

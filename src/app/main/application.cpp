@@ -303,7 +303,7 @@ bool Application::Tick() {
   stocks_->Tick(seconds);
   music_->Update(seconds);
   OpenWhatIsWanted();
-  if (paused_ || !Draw()) return false;
+  if (paused_ || !TakeRedraw() || !Draw()) return false;
   if (!std::exchange(has_drawn_, true)) {
     // The first picture doesn't wait for what only later ones need.
     RunOnMainThread([] { StartTextureWorker(GetMainWindow()->CreateSharedContext()); });
@@ -329,7 +329,9 @@ bool Application::Draw() {
   return is_drawn;
 }
 
-bool Application::IsIdle() const { return !IsRedrawRequested(); }
+void Application::OnShown(double processor_seconds) { RestAfterFrame(processor_seconds); }
+
+bool Application::IsIdle() const { return IsWindowAtRest(); }
 
 void Application::Pause() {
   if (paused_) return;
@@ -359,6 +361,7 @@ void Application::Resize(Size size) {
   device.SetScreenSize(size.width, size.height);
   device.SetZoom(GetDesignScale(size) / design_scale_);
   ui_->Resize(device.GetViewport().width(), device.GetViewport().height());
+  AppRequestRedraw();
 }
 
 Point Application::FromWindow(Point position) {
@@ -367,7 +370,10 @@ Point Application::FromWindow(Point position) {
           static_cast<int>(static_cast<float>(position.y) / zoom)};
 }
 
-void Application::Invalidate() { GetRenderDevice()->Invalidate(); }
+void Application::Invalidate() {
+  GetRenderDevice()->Invalidate();
+  AppRequestRedraw();
+}
 
 void Application::PostKeyDown(KeyCode key, bool again) {
   AppRequestRedraw();

@@ -37,6 +37,7 @@ class Application final : public WindowClient {
   void Shutdown() override;
 
   bool Tick() override;
+  void OnShown(double processor_seconds) override;
   bool IsIdle() const override;
   void Pause() override;
   void Resume() override;

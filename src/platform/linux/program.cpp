@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <ctime>
 #include <filesystem>
 #include <future>
 #include <utility>
@@ -44,7 +45,10 @@ void PlatformInit(GameForm& form, WindowClient& client) {
 
 void PlatformTick(GameForm& form, WindowClient& client) {
   if (GtkHost::Pump()) form.RestoreContext();
-  if (client.Tick()) form.SwapBuffers();
+  const std::clock_t start = std::clock();  // of all threads: without a graphics card, many draw
+  if (!client.Tick()) return;
+  form.SwapBuffers();
+  client.OnShown(static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
 }
 
 // Pictures are large and soon on the card. Their memory goes back to the system then, instead of

@@ -22,6 +22,7 @@ class RecordingClient : public WindowClient {
     DrainMainThreadWork();
     return true;
   }
+  void OnShown(double) override {}
   bool IsIdle() const override { return false; }
   void Pause() override { calls.push_back("Pause"); }
   void Resume() override { calls.push_back("Resume"); }

@@ -1,7 +1,6 @@
 #include "app/core/effects/event_dispatcher.h"
 
 #include "app/core/effects/main_area.h"
-#include "app/core/redraw.h"
 #include "kit/engine/device/dx_device.h"
 #include "kit/engine/device/scene_pass.h"
 #include "kit/engine/scene/area.h"
@@ -41,7 +40,6 @@ EventDispatcher::EventDispatcher(UIManager& manager)
 EventDispatcher::~EventDispatcher() = default;
 
 void EventDispatcher::Update(float seconds, const PxObject* except) {
-  if (!members().empty()) AppRequestRedraw();
   ForEachMember([seconds, except](PxObject& member) {
     if (&member != except) member.Update(seconds);
   });

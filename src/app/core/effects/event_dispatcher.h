@@ -24,7 +24,6 @@ class EventDispatcher : public PxObjectList {
   EventDispatcher(const EventDispatcher&) = delete;
   EventDispatcher& operator=(const EventDispatcher&) = delete;
 
-  // Keeps the window drawing while there is something to play.
   void Update(float seconds) override { Update(seconds, nullptr); }
   // For a member that the caller updates itself.
   void Update(float seconds, const PxObject* except);

@@ -38,7 +38,7 @@ void LoadingUI::Update(float seconds) {
   shown_seconds_ += seconds;
   if (shown_seconds_ >= kSecondsToPicture) ShowPicture(true);
   BringToFront();
-  AppRequestRedraw();
+  AppRequestMotion();
 }
 
 bool LoadingUI::OnEvent(const UIEvent& event) {

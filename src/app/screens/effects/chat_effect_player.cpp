@@ -54,7 +54,7 @@ void ChatEffectPlayer::Update(float seconds) {
   if (foreground_.bitmap) animation_.Advance(*foreground_.bitmap);
   if (model_) model_->Update(seconds);
   elapsed_ += seconds;
-  AppRequestRedraw();
+  AppRequestMotion();
 }
 
 void ChatEffectPlayer::Draw() {

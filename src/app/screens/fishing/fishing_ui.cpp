@@ -7,6 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/core/control_group.h"
 #include "app/core/music_manager.h"
+#include "app/core/redraw.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/fishing/fishing_result_ui.h"
 #include "app/screens/fishing/pool_scene.h"
@@ -119,6 +120,7 @@ void FishingUI::Update(float seconds) {
   CustomUI::Update(seconds);
   if (!IsVisible()) return;
   if (PoolScene* const scene = CurrentScene()) {
+    AppRequestRedraw();
     const float step = std::min(seconds, kLongestStep);
     scene->Update(step);
     talk_->Update(step, scene->pool()->text);

@@ -101,7 +101,7 @@ void GIFListUI::Update(float seconds) {
   const auto is_moving = [](const Cell& cell) {
     return cell.animation && cell.animation->IsMoving();
   };
-  if (std::ranges::any_of(cells_, is_moving)) AppRequestRedraw();
+  if (std::ranges::any_of(cells_, is_moving)) AppRequestMotion();
   CustomUI::Update(seconds);
 }
 

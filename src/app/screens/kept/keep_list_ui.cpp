@@ -273,7 +273,7 @@ void KeepListUI::Update(float seconds) {
     if (entry.type() == ContentType::kAnimation && entry.record->bitmap && !entry.is_locked) {
       cell.animation.Advance(*entry.record->bitmap);
     }
-    if (entry.type() == ContentType::kVoice && IsPlaying(entry)) AppRequestRedraw();
+    if (entry.type() == ContentType::kVoice && IsPlaying(entry)) AppRequestMotion();
   }
 }
 

@@ -161,7 +161,7 @@ void LiveLikes::DrawLikeEffect() {
     const int top = button_.top() - button_.height() + static_cast<int>(particle.position.y);
     DrawBitmapInRect(Rect::At(left, top, width, static_cast<int>(particle.size.y)), emoji->bitmap,
                      nullptr, particle.alpha, Fit::kInside);
-    AppRequestRedraw();
+    AppRequestMotion();
   }
 }
 

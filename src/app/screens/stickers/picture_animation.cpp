@@ -13,7 +13,7 @@ void PictureAnimation::Advance(const Bitmap& picture) {
     if (is_still_) return Release();
     finished_plays_ = image_->finished_plays();
   }
-  AppRequestRedraw();
+  AppRequestMotion();
   if (finished_plays_ == image_->finished_plays()) return;
   finished_plays_ = image_->finished_plays();
   if (plays_left_ > 0) --plays_left_;

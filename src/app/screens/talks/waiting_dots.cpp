@@ -33,7 +33,7 @@ void WaitingDots::Start() {
 void WaitingDots::Update(float seconds) {
   if (!is_running_) return;
   clock_ = std::fmod(clock_ + seconds, kSecondsARound);
-  AppRequestRedraw();
+  AppRequestMotion();
 }
 
 void WaitingDots::Draw(Point center) const {

@@ -397,7 +397,7 @@ void MessageList::Animate() {
   for (const RefPtr<ListItem>& item : animated_) {
     MessageItem& row = Cast(item);
     row.Animate();
-    if (row.IsVoice() && row.IsPlaying()) AppRequestRedraw();
+    if (row.IsVoice() && row.IsPlaying()) AppRequestMotion();
   }
 }
 

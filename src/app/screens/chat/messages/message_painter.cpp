@@ -244,7 +244,7 @@ void MessagePainter::DrawPicture(const MessageItem& item, const Rect& place) con
   } else if (!picture) {
     FillShape(place, has_lock ? look::kDim : look::kRowLine, kCardCorner);
     if (!has_lock) DrawCentered(item.is_picture_broken ? *missing_picture_ : *spinner_, place);
-    if (!item.is_picture_broken) AppRequestRedraw();
+    if (!item.is_picture_broken) AppRequestMotion();
   } else if (item.IsSticker()) {
     DrawBitmapInRect(place, picture, nullptr, list_->opacity(), Fit::kInside);
   } else {

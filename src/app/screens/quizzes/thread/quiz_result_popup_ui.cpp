@@ -1,5 +1,6 @@
 #include "app/screens/quizzes/thread/quiz_result_popup_ui.h"
 
+#include "app/core/redraw.h"
 #include "app/screens/quizzes/grade.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
@@ -18,6 +19,7 @@ void QuizResultPopupUI::BindControls(ContextObjects& context) {
   EachFrame([this](float seconds) {
     if (!ribbon_ || IsSliding()) return;
     ribbon_->Update(seconds);
+    AppRequestRedraw();
     if ((ribbon_seconds_left_ -= seconds) <= 0) ribbon_.reset();
   });
 }
