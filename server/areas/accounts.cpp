@@ -121,6 +121,11 @@ constexpr char kViews[] = R"sql(
 CREATE TEMP VIEW profile AS SELECT *, photo AS thumbnail FROM user;
 -- The public part of a profile.
 CREATE TEMP VIEW person AS SELECT uid, name, photo, photo AS thumbnail, gender FROM user;
+
+-- Whom lists of what people have done name to the asker: nobody whom the asker has blocked.
+CREATE TEMP VIEW seen_person AS
+SELECT * FROM person p
+WHERE NOT EXISTS (SELECT 1 FROM block WHERE uid = asker() AND target_uid = p.uid);
 )sql";
 
 enum AuthType { kToken = 0, kPassword = 1, kFacebook = 2, kGoogle = 3, kExistingMember = 6 };

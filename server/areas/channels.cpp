@@ -761,6 +761,10 @@ void SearchUsers(Call& call) {
       break;
     default:
       call.Require(MemberOf(kChannel));
+      // Nobody else could remove them.
+      if (!manages) {
+        statement += " AND EXISTS (SELECT 1 FROM seen_person WHERE uid = channel_member.uid)";
+      }
       statement +=
           " AND (:filter = '' OR instr(fold(name), fold(:filter)) "
           "OR instr(fold(nickname), fold(:filter)))";

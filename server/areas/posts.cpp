@@ -462,9 +462,10 @@ void AnswerLikers(Call& call, const std::string& view, const std::string& target
   call.AnswerList<PostLiker>(
       "liker_list",
       "SELECT l.uid, l.uid AS liker_uid, l.like_type, coalesce(m.name, p.name) AS name, "
-      "coalesce(m.thumbnail, p.thumbnail) AS thumbnail FROM liking l JOIN person p USING (uid) "
-      "LEFT JOIN channel_person m ON m.uid = l.uid AND m.channel_id = (SELECT channel_id FROM post "
-      "WHERE id = :_target UNION SELECT channel_id FROM topic WHERE id = :_target) "
+      "coalesce(m.thumbnail, p.thumbnail) AS thumbnail FROM liking l "
+      "JOIN seen_person p USING (uid) LEFT JOIN channel_person m ON m.uid = l.uid "
+      "AND m.channel_id = (SELECT channel_id FROM post WHERE id = :_target "
+      "UNION SELECT channel_id FROM topic WHERE id = :_target) "
       "WHERE target_id = :_target AND l.uid > :first_liker_uid "
       "ORDER BY l.uid LIMIT iif(@max_count > 0, @max_count, -1)");
   AnswerLikes(call, view);
@@ -816,6 +817,7 @@ constexpr CallEntry kCalls[] = {
            "SELECT b.uid AS user_id, b.option_id, p.name, p.thumbnail FROM ballot b "
            "JOIN vote_option o ON o.id = b.option_id JOIN my_vote v ON v.id = o.event_id "
            "JOIN channel_person p ON p.channel_id = v.channel_id AND p.uid = b.uid "
+           "JOIN seen_person ON seen_person.uid = b.uid "
            "WHERE v.id = :event_sn AND b.uid > :first_uid ORDER BY b.uid "
            "LIMIT iif(@max_count > 0, @max_count, -1)");
      }},

@@ -114,12 +114,15 @@ CREATE TABLE IF NOT EXISTS deck_rating (
 )sql";
 
 constexpr char kViews[] = R"sql(
+CREATE TEMP VIEW unread_response AS
+SELECT quiz_id FROM quiz_response JOIN seen_person USING (uid) WHERE NOT read_flag;
+
 -- Banks of the quiz section are for everybody, those of a channel for its readers once posted.
 CREATE TEMP VIEW my_bank AS
 SELECT b.*, coalesce(st.manages, 0) AS manages, coalesce(st.speaks, 1) AS speaks,
   (SELECT count(*) FROM quiz WHERE bank_id = b.id) AS quizCount,
-  (SELECT count(*) FROM quiz_response r JOIN quiz q ON q.id = r.quiz_id WHERE q.bank_id = b.id
-    AND NOT r.read_flag) AS resCount,
+  (SELECT count(*) FROM unread_response r JOIN quiz q ON q.id = r.quiz_id WHERE q.bank_id = b.id)
+    AS resCount,
   coalesce((SELECT max(score) FROM quiz_log WHERE bank_id = b.id AND uid = asker()), 0) AS score
 FROM quiz_bank b LEFT JOIN standing st ON st.channel_id = b.type_id AND st.uid = asker()
 WHERE st.manages OR (st.may_read AND b.post) OR b.type_id IN (SELECT id FROM quiz_type);
@@ -132,7 +135,7 @@ JOIN standing st ON st.channel_id = d.channel_id AND st.uid = asker() AND st.may
 
 CREATE TEMP VIEW quiz_log_record AS
 SELECT l.*, coalesce(m.name, p.name) AS user_name, coalesce(m.thumbnail, p.thumbnail) AS img_url
-FROM quiz_log l JOIN person p ON p.uid = l.uid
+FROM quiz_log l JOIN seen_person p ON p.uid = l.uid
 LEFT JOIN channel_person m ON m.uid = l.uid
   AND m.channel_id = (SELECT type_id FROM quiz_bank WHERE id = l.bank_id);
 )sql";
@@ -180,7 +183,7 @@ void AnswerOwnLogs(Call& call) {
 const std::vector<InnerList> kQuizLists = {
     {"quizlist",
      &Schema<Quiz>,
-     "SELECT q.*, (SELECT count(*) FROM quiz_response WHERE quiz_id = q.id AND NOT read_flag) "
+     "SELECT q.*, (SELECT count(*) FROM unread_response WHERE quiz_id = q.id) "
      "AS rescount FROM quiz q WHERE bank_id = :id ORDER BY seq, id",
      {{"quizOptionList", &Schema<QuizOption>,
        "SELECT * FROM quiz_option WHERE quiz_id = :id ORDER BY seq"}}}};
@@ -365,7 +368,7 @@ void AnswerResponses(Call& call) {
       "SELECT r.id, r.uid, r.response_ans, r.reason, r.create_time, r.read_flag, "
       "coalesce(m.name, p.name) AS username, coalesce(m.thumbnail, p.thumbnail) AS photo "
       "FROM quiz_response r JOIN quiz q ON q.id = r.quiz_id JOIN my_bank b ON b.id = q.bank_id "
-      "JOIN person p ON p.uid = r.uid "
+      "JOIN seen_person p ON p.uid = r.uid "
       "LEFT JOIN channel_person m ON m.channel_id = b.type_id AND m.uid = r.uid "
       "WHERE r.quiz_id = :quiz_id AND (b.manages OR r.uid = asker()) ORDER BY r.id DESC");
 }
@@ -518,10 +521,12 @@ constexpr CallEntry kCalls[] = {
      }},
     {"getQuizLogRanks", Caller::kSession, ReaderOf(kBank),
      [](Call& call) {
-       // The capital letter is the protocol's.
+       // The capital letter is the protocol's. Whoever may not speak learns unnoticed.
        call.AnswerList<QuizLog>("quizLog_list",
                                 "SELECT l.* FROM quiz_log_record l JOIN my_bank b "
                                 "ON b.id = l.bank_id WHERE l.bank_id = :bank_id "
+                                "AND (l.uid = asker() OR NOT EXISTS (SELECT 1 FROM standing "
+                                "WHERE channel_id = b.type_id AND uid = l.uid AND NOT speaks)) "
                                 "ORDER BY l.score DESC, l.count, l.id LIMIT 100");
      }},
     {"getQuizRewardList", Caller::kSession, kPublic,

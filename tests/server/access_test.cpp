@@ -426,7 +426,7 @@ TEST_F(WhoMayNotSpeak, ReachesNobody) {
   ASSERT_TRUE(manager.LogIn(people[kManager]) && owners.LogIn(owner) &&
               holders.LogIn(people[kTicketHolder]));
   // Everybody may read, learn, ask to be let in, and go.
-  const std::string kAllowed = "setLastReadChat sendQuizLog joinChannel leaveChannel deleteAccount";
+  const std::string kAllowed = "setLastReadChat joinChannel leaveChannel deleteAccount";
   const std::set<int> kReading{6, 7, 11};
   const auto expect_unnoticed = [&](Standing silent) {
     SCOPED_TRACE(kStandingNames[silent]);
@@ -444,6 +444,39 @@ TEST_F(WhoMayNotSpeak, ReachesNobody) {
   Manage("handleChannelMember", people[kPaid], {"method", "2"});
   Manage("channelBlockUser", people[kPaid], {"channel_id", channel});
   expect_unnoticed(kPaid);
+}
+
+// Managers find them among the members, since nobody else could remove them.
+TEST_F(WhoMayNotSpeak, IsNamedNowhereToWhoeverHasBlockedThem) {
+  const TestClient &blocked = people[kPaid], &member = people[kTicketHolder];
+  const std::string option =
+      TextAt(owner.Call("getVoteEventList", {{"event_sn", ids["event_sn"]}}), "list/options/id");
+  for (const Rule& rule : kRules) {
+    for (const std::string& call : SplitText(rule.calls, ' ')) {
+      if (call == "leaveChannel" || call == "deleteAccount") continue;
+      Fields request = MakeRequest(rule);
+      request.insert(request.end(), {{"name", "大家快來這裡"}, {"option_sn1", option}});
+      blocked.Call(call, request);
+    }
+  }
+  // Programs themselves leave out what blocked people have written.
+  const std::string kWords = "getBlockedUserList getChatList getChatSessionList getTopicList";
+  const auto find_name = [&](const TestClient& client) {
+    std::set<std::string> calls;
+    for (const auto& [call, answer] : Look(client)) {
+      const bool is_named = answer.find("大家快來這裡") != answer.npos;
+      if (is_named && kWords.find(call) == kWords.npos) calls.insert(call);
+    }
+    return calls;
+  };
+  EXPECT_THAT(find_name(owner),
+              testing::IsSupersetOf({"getPostLikerList", "getTopicLikerList", "getVoteResultList",
+                                     "getQuizResponse", "getQuizLogRanks"}));
+  for (TestClient* client : {&owner, &people[kTicketHolder]}) {
+    client->Call("blockUser", {{"target_uid", blocked.uid}});
+  }
+  EXPECT_THAT(find_name(member), testing::IsEmpty());
+  EXPECT_THAT(find_name(owner), testing::ElementsAre("searchUsers"));
 }
 
 TEST_F(WhoMayNotSpeak, ReadsAndWatchesWhatWasPaid) {
