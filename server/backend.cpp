@@ -36,9 +36,7 @@ bool IsSigned(const Parameters& parameters, const std::string& key) {
 // Without control characters, which nobody types, and each of which is answered as six, and without
 // broken ones, which would spoil the lists of everybody.
 bool IsReadable(const Parameters::value_type& parameter) {
-  return IsUtf8(parameter.second) && std::ranges::none_of(parameter.second, [](unsigned char c) {
-           return (c < ' ' && c != '\n' && c != '\r' && c != '\t') || c == 0x7f;
-         });
+  return IsUtf8(parameter.second) && WithoutControls(parameter.second) == parameter.second;
 }
 
 }  // namespace

@@ -271,9 +271,10 @@ TEST_F(Floods, OddRequests) {
     }
     EXPECT_NE(StateOf(owner.Call("sendChat", fields)), 1);
   }
-  EXPECT_EQ(
-      StateOf(owner.Call("sendChat", {{"session_sn", room}, {"text", std::string(40'000, 'x')}})),
-      12);
+  for (const std::string& text :
+       {std::string(40'000, 'x'), std::string("\x7F"), std::string("\u0085")}) {
+    EXPECT_EQ(StateOf(owner.Call("sendChat", {{"session_sn", room}, {"text", text}})), 12);
+  }
   EXPECT_EQ(StateOf(owner.Post("sendChat", {{"text", std::string(3 << 20, 'x')}})), -1);
   EXPECT_EQ(StateOf(owner.Post("noSuchCall", {})), -1);
   ExpectService();

@@ -9,6 +9,7 @@
 #include "app/backend/records/server_time.h"
 #include "kit/base/date_time.h"
 #include "kit/base/files/file_system.h"
+#include "kit/base/text_convert.h"
 #include "kit/graphics/image_file.h"
 
 namespace quorli {
@@ -57,11 +58,7 @@ bool ApiParam::AddTo(HTTPRequest& request) const {
   if (kind_ != Kind::kText && value_.empty()) return true;
   if (kind_ == Kind::kPicture) return AddPicture(request, name_, value_);
   // Copied texts may hold control characters, which servers refuse.
-  std::string text = value_;
-  std::erase_if(text, [](unsigned char c) {
-    return (c < ' ' && c != '\n' && c != '\r' && c != '\t') || c == 0x7F;
-  });
-  request.SetParam(name_, text);
+  request.SetParam(name_, WithoutControls(value_));
   return true;
 }
 

@@ -177,6 +177,20 @@ bool IsUtf8(std::string_view text) {
   }
 }
 
+std::string WithoutControls(std::string_view text) {
+  std::string rest;
+  rest.reserve(text.size());
+  while (!text.empty()) {
+    const CodePoint next = DecodeSequence(text);
+    const size_t length = std::max<size_t>(next.length, 1);
+    const bool is_blank = next.code == '\n' || next.code == '\r' || next.code == '\t';
+    const bool is_control = next.code < ' ' || (next.code >= 0x7F && next.code < 0xA0);
+    if (is_blank || next.length == 0 || !is_control) rest += text.substr(0, length);
+    text.remove_prefix(length);
+  }
+  return rest;
+}
+
 size_t Utf8BomLength(std::string_view text) { return text.starts_with("\xEF\xBB\xBF") ? 3 : 0; }
 
 size_t Utf16BomLength(std::string_view text) { return text.starts_with("\xFF\xFE") ? 2 : 0; }

@@ -55,6 +55,9 @@ inline bool IsLowSurrogate(char32_t code) { return code >= 0xDC00 && code <= 0xD
 // The text with A to Z as small letters and everything else as it is, for names that ignore case.
 std::string LowerAscii(std::string_view text);
 
+// The text without control characters, which nobody types, but with its tabs and line breaks.
+std::string WithoutControls(std::string_view text);
+
 // The text without spaces, tabs and line breaks at its ends.
 inline std::string_view TrimBlanks(std::string_view text) {
   constexpr std::string_view kBlanks = " \t\r\n";

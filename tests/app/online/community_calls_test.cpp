@@ -195,7 +195,7 @@ TEST_F(CommunityCallsTest, Channels) {
 TEST_F(CommunityCallsTest, Chats) {
   ASSERT_TRUE(room_);
   Chat draft;
-  draft.text = "大家好";
+  draft.text = "大家\x01\u0085好";  // as some programs copy it
   const UIEvent sent = client_.Ask(kSendChatAnswered, [&] {
     return bool(sendChat(store_, channel_.get(), room_.get(), draft));
   });
@@ -204,6 +204,7 @@ TEST_F(CommunityCallsTest, Chats) {
   const RefPtr<Chat> chat = room_->chat_list.FindById(id);
   ASSERT_TRUE(chat);
   EXPECT_EQ(chat->sender->uid, store_.GetUid());
+  EXPECT_EQ(chat->text, "大家好");
 
   EXPECT_TRUE(Do(kChatListChanged, [&] { return getChatList(store_, *room_, {}); }));
   EXPECT_EQ(room_->chat_list.size(), 1u);

@@ -71,6 +71,12 @@ TEST(TextConvert, Utf16ToWideRefusesALowSurrogateWithoutItsHighOne) {
   }
 }
 
+TEST(TextConvert, OnlyControlCharactersAreLeftOut) {
+  EXPECT_EQ(WithoutControls("a\x01\x1F\x7F\u0080\u0085b\u009F"), "ab");
+  const std::string text = "\ta é\u00A0中\r\n😀\xFF\xE4";
+  EXPECT_EQ(WithoutControls(text), text);
+}
+
 TEST(TextConvert, ByteOrderMarks) {
   EXPECT_EQ(Utf8BomLength("\xEF\xBB\xBF"
                           "A"),
