@@ -159,6 +159,19 @@ TEST_F(ClassRoomTest, TheTeacherStopsTheStreamAndEndsTheClassFromTheMenu) {
   EXPECT_EQ(GetSent("setScheduleStatus", "status"), "2");
 }
 
+TEST_F(ClassRoomTest, TheTeacherGreetsWithoutClosingTheMenu) {
+  BecomeOwner();
+  ChatSessionUI& chat = OpenLiveClass();
+  ASSERT_TRUE(FindShown("ChannelOptionUI"));
+  Do("type=Hello");
+  EXPECT_FALSE(FindShown("ChannelOptionUI"));
+  EXPECT_EQ(chat.FindPart<Composer>()->input().GetDraft().text, "Hello");
+
+  Press(chat, OptionButton::kChatMenu);
+  Do("type=Hello");
+  EXPECT_TRUE(FindShown("ChannelOptionUI")) << "who has opened it searches";
+}
+
 TEST_F(ClassRoomTest, TheTeacherChecksTheStreamBeforeTheClassBegins) {
   BecomeOwner();
   class_->video_url = kStream;

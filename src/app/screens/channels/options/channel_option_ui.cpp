@@ -36,6 +36,11 @@ void ChannelOptionUI::BindControls(ContextObjects& context) {
     search_edit_->SetFocus();
   });
   OnClick("DimPanel", [this] { SetVisible(false); });
+  // Where nothing has the focus, typing starts a message in the room.
+  Handle(UIEventId::kTypingStarted, [this](const UIEvent&) {
+    if (session_ && !manager().desktop().focus()) SetVisible(false);
+    return false;
+  });
   OnClick("DateButton", [this] { PickDate(); });
   OnClick("FindUserButton", [this] { PickSender(); });
 }

@@ -25,7 +25,7 @@ ClassRoom::ClassRoom(ChatSessionUI& screen) : SessionPart(screen) {
     FollowDock();
     // An open function menu has bars of its own.
     if (screen_.IsEnabled() && std::exchange(are_bars_stale_, false)) screen_.UpdateBars();
-    if (std::exchange(opens_menu_, false)) screen_.FindPart<FunctionMenu>()->ShowOptions();
+    if (std::exchange(opens_menu_, false)) OfferMenu();
   });
   screen.WhenLeft([this] { Reset(); });
   screen.Listen({UIEventId::kScheduleStatusChanged, UIEventId::kLiveStreamChanged},
@@ -39,6 +39,12 @@ void ClassRoom::OnOpened() {
   if (!schedule || screen_.IsReturning()) return;
   opens_menu_ = screen_.IsManagerSignedIn() && schedule->status <= ScheduleStatus::kLive;
   if (!opens_menu_ && HasVideo()) Watch(schedule);
+}
+
+// Nobody has asked for it, so whoever types writes a message and doesn't search.
+void ClassRoom::OfferMenu() {
+  screen_.FindPart<FunctionMenu>()->ShowOptions();
+  screen_.manager().desktop().SetFocus(nullptr);
 }
 
 void ClassRoom::Reset() {

@@ -27,6 +27,7 @@ class ClassRoom final : public SessionPart {
 
  private:
   void AddFunctions();
+  void OfferMenu();
   bool IsDocked() const;
   bool HasVideo() const;
   void Watch(const RefPtr<Schedule>& schedule);
