@@ -78,7 +78,8 @@ void ChatInputUI::BindEvents() {
     return false;
   });
   Handle(UIEventId::kTypingStarted, [this](const UIEvent&) {
-    if (shows_enter_panel_) SetTypingMode(true);
+    // A written message would take the place of one that is being recorded.
+    if (shows_enter_panel_ && !voice_->IsRecording()) SetTypingMode(true);
     return shows_enter_panel_;
   });
   Listen({UIEventId::kKeyboardShown, UIEventId::kKeyboardHidden}, [this](const UIEvent& event) {
@@ -351,6 +352,9 @@ bool ChatInputUI::IsOnStickers(Point point) const {
 }
 
 // --- Voice and pictures ---
+
+// The room keeps the text as a draft.
+std::string ChatInputUI::GetInput() const { return voice_->IsRecording() ? "voice" : ""; }
 
 void ChatInputUI::SendVoice(const std::string& file, int milliseconds) {
   constexpr int kShortest = 500;

@@ -82,7 +82,7 @@ class ChatInputUI : public CustomUI {
   void ShowPlusMenu();
 
  protected:
-  std::string GetInput() const override { return {}; }  // the room keeps it as a draft
+  std::string GetInput() const override;
 
  private:
   // A name after "@" that is being written, with the sign, in bytes.

@@ -11,11 +11,13 @@
 namespace quorli {
 
 VoiceInput::VoiceInput(CustomUI& screen)
-    : microphone_(*screen.Require<KW_Button>("MicButton")),
+    : screen_(screen),
+      microphone_(*screen.Require<KW_Button>("MicButton")),
       record_(*screen.Require<KW_Button>("RecordButton")),
       line_(*screen.Require("ChatPanel")) {
-  microphone_.on_click = [this, &screen] {
-    if (record_.visible() || CheckMicrophone(screen)) OfferRecording(!record_.visible());
+  microphone_.on_click = [this] {
+    if (IsRecording()) return Record();
+    if (IsOffered() || CheckMicrophone(screen_)) OfferRecording(!IsOffered());
   };
   record_.on_click = [this] { Record(); };
 }
@@ -27,9 +29,14 @@ void VoiceInput::Show(bool shown) {
 
 bool VoiceInput::IsOffered() const { return record_.visible(); }
 
+bool VoiceInput::IsRecording() const {
+  return IsOffered() && AudioRecorder::GetInstance().IsRecording();
+}
+
 void VoiceInput::OfferRecording(bool offered) {
   AudioRecorder& recorder = AudioRecorder::GetInstance();
   if (recorder.IsRecording()) recorder.Stop();
+  screen_.RememberInput();
   record_.SetCaption(GetText(Text::StartRecording));
   record_.SetVisible(offered);
   line_.SetVisible(!offered);

@@ -10,7 +10,7 @@ class KW_Button;
 class KW_Control;
 
 // Records a voice message: the microphone offers a button in place of the line, which starts the
-// recording and, pressed again, ends it.
+// recording. Either of them, pressed again, ends it.
 class VoiceInput {
  public:
   explicit VoiceInput(CustomUI& screen);
@@ -21,11 +21,13 @@ class VoiceInput {
   void Show(bool shown);
   // In place of the line.
   bool IsOffered() const;
+  bool IsRecording() const;
 
  private:
   void OfferRecording(bool offered);
   void Record();
 
+  CustomUI& screen_;
   KW_Button& microphone_;
   KW_Button& record_;
   KW_Control& line_;  // its edge would show around the button

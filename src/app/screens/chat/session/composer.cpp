@@ -122,7 +122,9 @@ bool Composer::OnBack() {
   MentionListUI* const list = mentions_.IfMade();
   if (list && list->IsVisible()) return list->SetVisible(false), true;
   if (input_->ShowsEmojiPanel()) return input_->ShowEmojiPanel(false), true;
-  return false;
+  if (!input_->HasUnsavedInput()) return false;
+  input_->Discard([this] { screen_.GoBack(); });
+  return true;
 }
 
 void Composer::EditPasted(const std::string& file) {

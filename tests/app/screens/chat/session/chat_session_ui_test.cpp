@@ -2,6 +2,7 @@
 
 #include "app/core/overlays/clipboard_menu_ui.h"
 #include "app/core/overlays/notice_ui.h"
+#include "app/core/screen/find_screen.h"
 #include "app/screens/chat/compose/chat_input_ui.h"
 #include "app/screens/quizzes/thread/chat_quiz_ui.h"
 #include "kit/graphics/presets/emoji_preset.h"
@@ -353,12 +354,29 @@ TEST_F(ChatSessionTest, SendsVoices) {
     EXPECT_FALSE(recorder.IsRecording());
     EXPECT_THAT(GetOutgoing(), SizeIs(length > 500 ? 1 : 0));
   }
+  for (const char* button : {"MicButton", "RecordButton", "MicButton"}) {
+    Do("click=" + std::string(button));
+    stage_.Wait(1);
+  }
+  EXPECT_FALSE(recorder.IsRecording());
+  EXPECT_THAT(GetOutgoing(), SizeIs(2));
+
   Do("click=MicButton");
   Do("click=RecordButton");
-  chat_.SlideBack();
   stage_.Wait(1);
+  Do("type=x");
+  EXPECT_TRUE(GetEdit().text().empty());
+  EXPECT_TRUE(FindUnsavedForm(stage_.manager()));
+  for (const char* answer : {"NoButton", "YesButton"}) {
+    Do("key=escape");
+    EXPECT_TRUE(recorder.IsRecording());
+    stage_.Wait(1);
+    Do("click=" + std::string(answer));
+    stage_.Wait(1);
+    EXPECT_EQ(chat_.IsVisible(), *answer == 'N');
+  }
   EXPECT_FALSE(recorder.IsRecording());
-  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  EXPECT_THAT(GetOutgoing(), SizeIs(2));
   RemoveServices();
 }
 
