@@ -121,10 +121,13 @@ WebKitWebContext* GetKeptContext() {
   return context;
 }
 
-// Whether the page may go there itself.
+// Whether the page may go there itself. This process stands still while WebKit reads a long address
+// here, which it does at every step.
 bool MayOpen(WebPage& page, WebKitNavigationAction* action) {
+  constexpr size_t kLongest = 100'000;
   const std::string address =
       ToText(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
+  if (address.size() > kLongest) return false;
   if (IsWebAddress(address)) {
     const auto is_allowed = page.is_allowed;
     return !is_allowed || is_allowed(address);

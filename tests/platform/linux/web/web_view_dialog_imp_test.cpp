@@ -807,5 +807,16 @@ TEST_F(WebViewDialogTest, WhatNothingOpensCanBeSavedUnlessItIsAPage) {
   RemoveServices();
 }
 
+TEST_F(WebViewDialogTest, FramesHaveNoEndlessAddresses) {
+  site_.Add("/page",
+            "<iframe id=long></iframe><iframe id=short></iframe><script>"
+            "const ask = name => 'data:text/html,<img src=' + location.origin + '/' + name + '>';"
+            "document.getElementById('long').src = ask('long') + ' '.repeat(1e6) + '.';"
+            "setTimeout(() => document.getElementById('short').src = ask('short'), 500)</script>");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/short"));
+  EXPECT_EQ(site_.CountVisits("/long"), 0);
+}
+
 }  // namespace
 }  // namespace quorli
