@@ -234,15 +234,16 @@ bool Outbox::IsFirstOfWhole(const OutgoingMessage& message) const {
   return GetUnsentOfWhole(message).front() == &message;
 }
 
-// What others read in a post is all of it, so its files come first. Of a chat they see what has
-// come.
+// Others get a message whole and at once, so its files come first. A post lacks none of them; of a
+// chat the others go on without the one that has failed.
 bool Outbox::IsHeldBack(const OutgoingMessage& message) const {
-  if (message.address.kind != Kind::kRoom) {
-    if (message.HasFiles()) return false;
-    const auto whole = GetUnsentOfWhole(message);
-    if (std::ranges::any_of(whole, [](const auto& part) { return part->HasFiles(); })) return true;
-  }
-  return message.IsWaitingForRoot() || (!message.record->id.empty() && !IsFirstOfWhole(message));
+  if (message.HasFiles()) return false;
+  const bool lacks_files =
+      std::ranges::any_of(GetUnsentOfWhole(message), [](const RefPtr<OutgoingMessage>& part) {
+        return part->HasFiles() && (part->address.kind != Kind::kRoom || !part->HasFailed());
+      });
+  return lacks_files || message.IsWaitingForRoot() ||
+         (!message.record->id.empty() && !IsFirstOfWhole(message));
 }
 
 // Calls `visit` with the stored messages, the oldest first, unless the place is gone.

@@ -99,16 +99,18 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   const PickedFile file{PickedFile::Kind::kPicture, AssetArchiveFile(), AssetArchiveFile()};
   const auto get_root = [&] { return server_.Find("sendChat")->GetParam("root_sn"); };
   chat_.ShareDraft(MakeDraft({file, file, file}));
-  Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(CountWaiting("sendChat"), 0) << "others could write between the pictures";
+    EXPECT_EQ(CountWaiting("uploadFiles"), 1) << "they go one after the other";
+    Answer("uploadFiles", i == 1 ? R"("state":413)" : R"("image_url":"https://a.example/1.png")");
+  }
   EXPECT_FALSE(get_root());
   Answer("sendChat", R"("state":10)");
-  EXPECT_THAT(server_.waiting(),
-              testing::Not(testing::Contains("uploadFiles")));  // not without the first
+  EXPECT_EQ(CountWaiting("sendChat"), 0) << "not without the first";
   store_.outbox().Retry(*GetOutgoing()[0]);
+  Answer("uploadFiles", R"("image_url":"https://a.example/2.png")");
   AnswerSent(41, "");
   for (const int number : {42, 43}) {
-    EXPECT_EQ(CountWaiting("uploadFiles"), 1) << "they go one after the other";
-    Answer("uploadFiles", R"("image_url":"https://a.example/2.png")");
     EXPECT_EQ(*get_root(), GetId(number - 1)) << "behind one that stands by itself";
     AnswerSent(number, "");
   }
