@@ -309,7 +309,8 @@ void MessagePainter::AddBodyAreas(MessageItem& item, const Rect& place, const Re
   const size_t count = CountCells(item);
   const std::vector<Rect> cells = count == 1 ? std::vector{all} : PlacePictureCells(count, all);
   for (size_t i = 0; i < count; ++i) {
-    areas.push_back({cells[i], {row, kPicture, RefPtr(pictures[i])}});
+    const bool has_more = i + 1 == count && count < pictures.size();
+    areas.push_back({cells[i], {row, kPicture, RefPtr(pictures[i]), "", has_more}});
   }
   if (const MessageItem* const preview = item.GetLinkPreview()) {
     areas.push_back({{body.left, place.top + preview->shape.text.top, body.right, body.bottom},

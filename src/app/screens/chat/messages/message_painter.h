@@ -40,6 +40,7 @@ struct MessageHit {
   RefPtr<MessageItem> picture =
       nullptr;            // the item itself or a part, for a picture or a post's file
   std::string link = {};  // for kText: the address of the link, if any
+  bool has_more = false;  // the picture stands for others, too, which aren't shown
 };
 
 // A place on a message, and what is hit there.

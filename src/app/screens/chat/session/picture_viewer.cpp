@@ -22,11 +22,10 @@ PictureViewer::PictureViewer(ChatSessionUI& screen) : SessionPart(screen), edito
   screen.EachFrame([this](float) { GoOnBeforeFirstPage(); });
 }
 
-// A film that was tapped plays at once.
+// A film that was tapped plays at once, but not when others stand behind it.
 bool PictureViewer::OnTap(const MessageHit& hit) {
-  if (hit.part != MessagePart::kPicture || hit.picture->record->type != ContentType::kPicture) {
-    return false;
-  }
+  if (hit.part != MessagePart::kPicture) return false;
+  if (hit.picture->record->type != ContentType::kPicture && !hit.has_more) return false;
   shown_ = FindPages();
   pages_without_any_ = 0;
   const MessageRecord& tapped = hit.picture->record;

@@ -350,6 +350,18 @@ TEST_F(MessageActionsTest, ViewsTheTappedPicture) {
   Do("see=" + GetText(Text::PhotoPage, 2, 2));
 }
 
+TEST_F(MessageActionsTest, LeadsToTheFilmsBehindTheLastOneThatIsShown) {
+  for (int number = 41; number <= 46; ++number) {
+    AddPicture(number, "sea", number == 41 ? 0 : 41)->type = ContentType::kVideo;
+  }
+  Relay();
+  const MessageItem& item = *chat_.list().Find(GetId(41));
+  const Rect last = item.shape.pictures.MovedBy(0, chat_.list().GetPlace(item).top);
+  Do("click=" + std::to_string(last.right - 9) + "," + std::to_string(last.bottom - 9));
+  Do("wait=0.5");
+  Do("see=" + GetText(Text::PhotoPage, 4, 6));
+}
+
 TEST_F(MessageActionsTest, GoesOnToPicturesThatTheRoomHasntLoaded) {
   AddPicture(41, "sea");
   AddPicture(42, "city");
