@@ -67,7 +67,11 @@ std::string DescribeNews(const RefPtr<ChatSession>& room, int known_unread) {
   // Anybody's words would look like the community's own.
   if (!item->IsWithPerson() && !item->IsClass()) {
     const RefPtr<Chat> last = room->FindLastShownChat();
-    text = last ? MakeLine(last->sender->name) + "：" + text : "";
+    if (!last) {
+      text = "";
+    } else if (last->sender->uid != room->channel_id) {
+      text = GetText(Text::NamedMember, MakeLine(last->sender->name)) + "：" + text;
+    }
   }
   return (count == 1 ? name : GetText(Text::NewMessagesInRoom, name, count)) + "\n" + text;
 }

@@ -139,16 +139,19 @@ class DesktopNewsTest : public ScreenTest {
 TEST_F(DesktopNewsTest, EachRoomHasOneThatGoesWhenItWasRead) {
   window_.is_active = false;
   HearChat(6, "hello");
-  Expect({"社群「Island」: Mei：hello"});
+  Expect({"社群「Island」: 成員「Mei」：hello"});
   HearChat(7, "is anybody");
   HearChat(8, "here?");
-  Expect({"社群「Island」（3 則新訊息）: Mei：here?"});
+  Expect({"社群「Island」（3 則新訊息）: 成員「Mei」：here?"});
   EXPECT_EQ(desktop_.history().size(), 2u);
   EXPECT_EQ(window_.calls_for_attention, 1);
   ReadElsewhere(8);
   Expect({});
   HearChat(9, "again");
-  Expect({"社群「Island」: Mei：again"});
+  Expect({"社群「Island」: 成員「Mei」：again"});
+  HearChat(10, "welcome", "20", /*the community's*/ "10");
+  Expect({"社群「Island」（2 則新訊息）: welcome"});
+  Hear(RelayType::kChatRemoved, "<chat><session_sn>20</session_sn><chat_sn>110</chat_sn></chat>");
   Hear(RelayType::kChatRemoved, "<chat><session_sn>20</session_sn><chat_sn>109</chat_sn></chat>");
   Expect({});
 }
@@ -169,7 +172,7 @@ TEST_F(DesktopNewsTest, SomeNewsIsNone) {
 
 TEST_F(DesktopNewsTest, AClickLeadsToTheRoomWhichIsNoNewsThen) {
   HearChat(6, "hello");
-  Expect({"社群「Island」: Mei：hello"});
+  Expect({"社群「Island」: 成員「Mei」：hello"});
   Click("社群「Island」");
   ASSERT_TRUE(GetOpenRoom());
   EXPECT_EQ(GetOpenRoom()->session()->id, "20");
@@ -177,7 +180,7 @@ TEST_F(DesktopNewsTest, AClickLeadsToTheRoomWhichIsNoNewsThen) {
   Expect({});
   window_.is_active = false;
   HearChat(8, "and now?");
-  Expect({"社群「Island」: Mei：and now?"});
+  Expect({"社群「Island」: 成員「Mei」：and now?"});
 }
 
 TEST_F(DesktopNewsTest, AClickAsksForTheFormBehindTheOpenScreen) {
@@ -190,7 +193,7 @@ TEST_F(DesktopNewsTest, AClickAsksForTheFormBehindTheOpenScreen) {
   form.SlideOutTo(MakeChild<TestPage>(form));
   stage_.Wait(1);
   HearChat(6, "hello");
-  Expect({"社群「Island」: Mei：hello"});
+  Expect({"社群「Island」: 成員「Mei」：hello"});
   Click("社群「Island」");
   EXPECT_FALSE(GetOpenRoom());
   EXPECT_EQ(ReadMessage(), GetText(Text::AskDiscardInput));
@@ -206,12 +209,12 @@ TEST_F(DesktopNewsTest, WhoeverIsLetInHearsOfItAndOfTheNewRoom) {
   Expect({"成員「Mei」: You are in"});
   Answer("getChatList", R"("chat_list":[{"id":"104","seq":4,"display_text":"welcome",
       "sender":{"uid":"8","name":"Mei"}}])");
-  Expect({"成員「Mei」: You are in", "社群「Island」（2 則新訊息）: Mei：welcome"});
+  Expect({"成員「Mei」: You are in", "社群「Island」（2 則新訊息）: 成員「Mei」：welcome"});
   Click("成員「Mei」");
   EXPECT_TRUE(GetOpenRoom() && GetOpenRoom()->is_board());
   server_.Answer("setNotificationStatus");
   DrainMainThreadWork();
-  Expect({"社群「Island」（2 則新訊息）: Mei：welcome"});
+  Expect({"社群「Island」（2 則新訊息）: 成員「Mei」：welcome"});
 }
 
 TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
@@ -222,7 +225,7 @@ TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
   AnswerNotifications(R"({"id":"502","type":16,"channel_id":"10","content_id":"106","name":"Island",
       "text":"@you here"})");
   HearChat(6, "@you here");
-  Expect({"社群「Island」: Mei：@you here"});
+  Expect({"社群「Island」: 成員「Mei」：@you here"});
 }
 
 TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {
