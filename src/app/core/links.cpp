@@ -99,6 +99,13 @@ bool OpenLink(const std::string& address, bool outside) {
   return WebViewDialog::GetInstance().OpenUrl(address);
 }
 
+bool OpenFile(const ContentData& file, bool outside) {
+  if (!OpenLink(file.content, outside)) return false;
+  const std::string name = StripMarkup(file.text);
+  if (!outside) WebViewDialog::GetInstance().SetTitle(name.substr(0, name.rfind('.')));
+  return true;
+}
+
 bool OpenPaymentPage(const std::string& address) {
   g_is_paying = OpenLink(address);
   return g_is_paying;

@@ -15,6 +15,7 @@ using testing::ElementsAre;
 
 // Where links went, in the place of windows that would show them.
 std::vector<std::string> g_opened;
+std::string g_title;
 
 bool WriteDown(const std::string& where, const std::string& address) {
   g_opened.push_back(where + " " + address);
@@ -24,7 +25,7 @@ bool WriteDown(const std::string& where, const std::string& address) {
 class TestBrowser final : public WebViewDialog {
  public:
   void Close() override { WriteDown("close", ""); }
-  void SetTitle(const std::string&) override {}
+  void SetTitle(const std::string& title) override { g_title = title; }
   void SetInsets(const Rect&) override {}
 
  private:
@@ -191,6 +192,14 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
   EXPECT_LT(GetFileName(file).size(), 80u);
   file.text = "שgood.example";
   EXPECT_THAT(GetFileName(file), testing::StartsWith("\u200Ea.example"));
+}
+
+TEST_F(LinksTest, AFileInTheWindowIsCalledByItsNameWithoutTheEnding) {
+  ContentData file;
+  file.text = "第 1.2 章 plan.pdf";
+  file.content = "http://a.example/1";
+  EXPECT_TRUE(OpenFile(file, /*outside=*/false));
+  EXPECT_EQ(g_title, "第 1.2 章 plan");
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/links.h"
-#include "app/core/markup_links.h"
 #include "app/core/refusal_text.h"
 #include "app/core/send_again.h"
 #include "app/screens/channels/page/channel_edit_ui.h"
@@ -11,7 +10,6 @@
 #include "platform/audio_player.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
-#include "platform/web_view_dialog.h"
 #include "texts/chat.h"
 #include "texts/kept.h"
 
@@ -40,7 +38,8 @@ void KeptTaps::OnTap(const KeptCell& cell, const KeptHit& hit,
   } else if (hit.tile) {
     Open(*hit.tile, shown);
   } else if (!hit.link.empty()) {
-    entry.type() == ContentType::kFile ? OpenFile(entry) : FollowLink(entry, hit.link);
+    if (entry.type() != ContentType::kFile) return FollowLink(entry, hit.link);
+    OpenFile(*entry.record, entry.opens_outside);
   }
 }
 
@@ -53,7 +52,7 @@ void KeptTaps::Open(const KeptEntry& entry, const std::vector<const KeptEntry*>&
   if (entry.type() == ContentType::kVideo) {
     VideoPlayDialog::GetInstance().PlayMedia(address);
   } else if (entry.type() == ContentType::kFile) {
-    OpenFile(entry);
+    OpenFile(*entry.record, entry.opens_outside);
   } else if (entry.type() != ContentType::kVoice) {
     return;
   } else if (IsPlaying(entry)) {
@@ -62,11 +61,6 @@ void KeptTaps::Open(const KeptEntry& entry, const std::vector<const KeptEntry*>&
     played_voice_ = address;
     AudioPlayer::GetInstance().PlayAddress(address);
   }
-}
-
-void KeptTaps::OpenFile(const KeptEntry& entry) {
-  if (!OpenLink(entry.record->content, entry.opens_outside) || entry.opens_outside) return;
-  WebViewDialog::GetInstance().SetTitle(StripMarkup(entry.record->text));
 }
 
 void KeptTaps::FollowLink(const KeptEntry& entry, const std::string& link) {

@@ -32,7 +32,6 @@ class KeptTaps {
 
  private:
   void Open(const KeptEntry& entry, const std::vector<const KeptEntry*>& shown);
-  void OpenFile(const KeptEntry& entry);
   void FollowLink(const KeptEntry& entry, const std::string& link);
   void ViewPictures(const KeptEntry& first, const std::vector<const KeptEntry*>& shown);
   void OfferUnlocking(const KeptEntry& entry);

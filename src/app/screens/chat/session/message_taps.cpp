@@ -9,24 +9,8 @@
 #include "platform/audio_player.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
-#include "platform/web_view_dialog.h"
 
 namespace quorli {
-namespace {
-
-// A document that is shown inside the window has its file's name as its title, without the ending:
-// titles name no files.
-bool Open(const MessageItem& item, const std::string& address) {
-  const bool outside = item.record.IsSharable();
-  if (!OpenLink(address, outside)) return false;
-  if (!outside && item.record->type == ContentType::kFile) {
-    const std::string name = item.GetPlainText();
-    WebViewDialog::GetInstance().SetTitle(name.substr(0, name.rfind('.')));
-  }
-  return true;
-}
-
-}  // namespace
 
 MessageTaps::MessageTaps(ChatSessionUI& screen) : SessionPart(screen) {
   screen.WhenHidden([this] { Reset(); });
@@ -49,7 +33,7 @@ bool MessageTaps::OnTap(const MessageHit& hit) {
   } else if (is_on_body && record->type == ContentType::kVideo) {
     VideoPlayDialog::GetInstance().PlayMedia(record->content);
   } else if (is_on_body && record->type == ContentType::kFile) {
-    Open(item, record->content);
+    OpenFile(*record, record.IsSharable());
   } else {
     return false;
   }
@@ -67,10 +51,9 @@ bool MessageTaps::OnLink(MessageItem& item, const std::string& link) {
     screen_.list().Expand(item);
     return true;
   }
-  // A file's own address had to be escaped for its link.
-  const std::string& address =
-      item.record->type == ContentType::kFile ? item.record->content : link;
-  return IsWebAddress(address) && Open(item, address);
+  const bool outside = item.record.IsSharable();
+  if (item.record->type == ContentType::kFile) return OpenFile(*item.record, outside);
+  return IsWebAddress(link) && OpenLink(link, outside);
 }
 
 }  // namespace quorli
