@@ -12,6 +12,7 @@
 #include <cerrno>
 #include <cstring>
 #include <stdexcept>
+#include <tuple>
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
@@ -251,14 +252,24 @@ void RelayServer::Accept() {
     auto connection = std::make_unique<Connection>();
     connection->socket = client;
     connections_.emplace(client, std::move(connection));
-    if (connections_.size() <= kMaxConnections) continue;
-    // Whoever has taken longest to log in makes room.
-    const auto slowest = std::ranges::min_element(connections_, {}, [](const auto& entry) {
-      const Connection& other = *entry.second;
-      return std::pair(other.is_dead || other.login_id != 0, other.begin);
-    });
-    slowest->second->is_dead = true;
+    if (connections_.size() > kMaxConnections) MakeRoom();
   }
+}
+
+// Whoever has most connections loses the oldest one. Those who haven't logged in yet count as one
+// person, who comes first among equals.
+void RelayServer::MakeRoom() {
+  const auto strangers = std::ranges::count_if(connections_, [](const auto& entry) {
+    return !entry.second->is_dead && !entry.second->login_id;
+  });
+  const auto found = std::ranges::max_element(connections_, {}, [&](const auto& entry) {
+    const Connection& other = *entry.second;
+    const int64_t count = other.is_dead    ? 0
+                          : other.login_id ? std::ssize(logins_.at(other.uid))
+                                           : strangers;
+    return std::tuple(count, other.login_id == 0, -other.begin);
+  });
+  found->second->is_dead = true;
 }
 
 void RelayServer::Serve(Connection& connection, uint32_t events) {

@@ -47,6 +47,7 @@ class RelayServer {
   void Post(std::function<void()> work);
   void RunPosted();
   void Accept();
+  void MakeRoom();
   void Serve(Connection& connection, uint32_t events);
   void ReadFrom(Connection& connection);
   void HandleMessages(Connection& connection);

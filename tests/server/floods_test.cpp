@@ -10,6 +10,7 @@
 #include <list>
 #include <thread>
 
+#include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/random.h"
 #include "tests/server/channel_fixture.h"
@@ -67,18 +68,31 @@ TEST_F(Floods, GarbageToTheChatServer) {
   ExpectService();
 }
 
-TEST_F(Floods, WhoNeverLogsInMakesRoom) {
+TEST_F(Floods, WhoHasMostConnectionsMakesRoom) {
   rlimit files{};
   getrlimit(RLIMIT_NOFILE, &files);
   files.rlim_cur = files.rlim_max;
   setrlimit(RLIMIT_NOFILE, &files);
   ChatConnection guests(server);
   ASSERT_TRUE(guests.LogIn(guest));
-  std::list<ChatConnection> strangers;
-  for (int i = 0; i < 4100; ++i) strangers.emplace_back(server);
-  ExpectService();
-  owner.Call("sendChat", {{"session_sn", room}, {"text", "還在嗎？"}});
-  EXPECT_TRUE(guests.Hear()) << "who was there before stays";
+  const auto expect_service = [&] {
+    ExpectService();
+    owner.Call("sendChat", {{"session_sn", room}, {"text", "還在嗎？"}});
+    EXPECT_TRUE(guests.Hear()) << "who was there before stays";
+  };
+  std::list<ChatConnection> connections;
+  for (int i = 0; i < 4100; ++i) connections.emplace_back(server);
+  expect_service();
+  connections.clear();
+  for (int i = 0; i < 205; ++i) {
+    TestClient crowd(server);
+    crowd.uid = crowd.token = "crowd " + std::to_string(i);
+    server.Query("INSERT INTO user (uid) VALUES ('" + crowd.uid +
+                 "'); INSERT INTO session VALUES ('" + Sha256Hex(crowd.token) + "', '" + crowd.uid +
+                 "', '', unixepoch(), '')");
+    for (int k = 0; k < 20; ++k) connections.emplace_back(server).LogIn(crowd);
+  }
+  expect_service();
 }
 
 // Every program can sign in there.
