@@ -146,8 +146,9 @@ std::string FindToken(const Services& services, const std::string& address) {
   return is_file ? address.substr(start, kTokenSize) : "";
 }
 
-bool IsKeptHere(const Services& services, const std::string& address) {
-  return address.empty() || address.starts_with("img/") || !FindToken(services, address).empty();
+bool IsKeptHere(Call& call, const std::string& address) {
+  return address.empty() || address.starts_with("img/") ||
+         FindFile(call.database, call.services.folder, FindToken(call.services, address));
 }
 
 void DeleteUpload(Call& call, const std::string& address) {

@@ -131,7 +131,7 @@ bool IsAddress(std::string_view text) {
 
 void RequireUpload(Call& call, const std::string& field, std::string_view current) {
   const std::string& address = call.Get(field);
-  Call::Require(IsAddress(address) && (IsKeptHere(call.services, address) ||
+  Call::Require(IsAddress(address) && (IsKeptHere(call, address) ||
                                        (!current.empty() && address == call.FindText(current))),
                 kInvalid);
 }

@@ -31,8 +31,9 @@ class ChannelTest : public testing::Test {
 
   // Where a picture lies that somebody has uploaded.
   std::string MakePhotoAddress(const std::string& name) const {
-    return "http://" + server.Get("api_server") + "/QuorleApi2.0/files/" + std::string(24, 'x') +
-           "/" + name;
+    const std::string token(24, 'x');
+    server.Query("INSERT OR IGNORE INTO file VALUES ('" + token + "', '', 'image/png', 1, 0)");
+    return "http://" + server.Get("api_server") + "/QuorleApi2.0/files/" + token + "/" + name;
   }
 
   ServerProcess server;

@@ -154,6 +154,7 @@ TEST_F(Channels, NamesFromBeforeARuleStay) {
 // On a host of their own, people who have been blocked could put other words in their place.
 TEST_F(Channels, PicturesOfFormsWereUploadedOrAreFromBeforeTheRule) {
   const std::string photo = MakePhotoAddress("a.png"), elsewhere = "http://127.0.0.1/a.png";
+  const std::string expected = std::string(photo).replace(photo.find("xxx"), 3, "yyy");
   const std::string bank = TextsOf(owner.Call("setQuizBankList", {{"id", channel}, {"name", "b"}}),
                                    "quizbank_list", "id")[0];
   const std::string quiz =
@@ -176,6 +177,7 @@ TEST_F(Channels, PicturesOfFormsWereUploadedOrAreFromBeforeTheRule) {
                                        {field, address}}));
     };
     EXPECT_EQ(save(elsewhere), 12) << field;
+    EXPECT_EQ(save(expected), 12) << "could come when they are blocked";
     EXPECT_EQ(save(photo), 1) << field;
     server.Query("UPDATE " + std::string(table) + " SET " + column + " = '" + elsewhere + "'");
     EXPECT_EQ(save(elsewhere), 1) << field;

@@ -552,7 +552,19 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
   };
   const std::string root = TextAt(send(owner, ""), "chat_info/id");
   EXPECT_EQ(TextAt(send(owner, root), "chat_info/root_id"), root);
+  owner.Call("setPinnedChat", {{"session_sn", room}, {"chat_sn", root}});
+  EXPECT_EQ(TextAt(send(owner, root), "chat_info/root_id"), "");
   EXPECT_EQ(TextAt(send(guest, root), "chat_info/root_id"), "");
+
+  const std::string vote = TextAt(
+      owner.Call(
+          "submitVoteEvent",
+          {{"channel_sn", channel}, {"name", "去嗎？"}, {"option1", "去"}, {"option2", "不"}}),
+      "event/id");
+  const std::string question =
+      TextAt(Send(owner, "<a href=vote:" + vote + ">x</a>"), "chat_info/id");
+  EXPECT_EQ(TextAt(send(owner, question), "chat_info/root_id"), "")
+      << "whoever has voted said yes to something else";
 }
 
 TEST_F(Chats, APageOfThisServerIsNoFile) {
@@ -571,7 +583,7 @@ TEST_F(Chats, APageOfThisServerIsNoFile) {
         root + token + "../../resources/payment.html"}) {
     EXPECT_EQ(send(page), "0") << page;
   }
-  EXPECT_EQ(send(root + token + "a.pdf"), "5");
+  EXPECT_EQ(send(MakePhotoAddress("a.pdf").substr(7)), "5");
 }
 
 TEST_F(Chats, ThePreviewOfACommunityIsItsOwn) {
