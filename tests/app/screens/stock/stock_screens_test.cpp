@@ -74,6 +74,23 @@ TEST_F(StockScreens, CandlesAreDraggedZoomedAndRead) {
   EXPECT_THAT(GetReadout(), HasSubstr(view().rows().back().date));
 }
 
+TEST_F(StockScreens, TheArrowsMoveTheCross) {
+  OpenChart("1001");
+  Do("click=日K");
+  Find("CandleChartUI", "LockButton").SetFocus();
+  Do("key=enter");
+  const size_t middle = view().GetCrossRow().value();
+  Do("key=left");
+  Do("key=left");
+  EXPECT_EQ(view().GetCrossRow(), middle - 2);
+  Do("key=right");
+  EXPECT_EQ(view().GetCrossRow(), middle - 1);
+  Do("key=enter");
+  EXPECT_FALSE(view().GetCrossRow());
+  Do("key=right");
+  EXPECT_FALSE(Find("CandleChartUI", "LockButton").focused()) << "they lead to the next button";
+}
+
 // Panels keep their pictures, so each change must reach them.
 TEST_F(StockScreens, LookFollowsTheQuoteTheLinesAndTheIndicator) {
   OpenChart("1001");

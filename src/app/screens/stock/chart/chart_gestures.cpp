@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/core/screen/custom_ui.h"
+#include "app/stock/market_time.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/motion/tap_slop.h"
 
@@ -23,6 +24,7 @@ ChartGestures::ChartGestures(CustomUI& screen, KW_Control& chart, ChartViewport*
       viewport_(viewport) {
   AddPanel(chart);
   lock_button_.on_click = [this] { ToggleCross((chart_.left() + chart_.right()) / 2); };
+  lock_button_.on_key_down = [this](KeyCode key) { return MoveCross(key); };
   screen.Handle<Point>(UIEventId::kContextMenuRequested, [this](Point point) {
     if (IsOnPanel(point)) ToggleCross(point.x);
     return IsOnPanel(point);
@@ -54,7 +56,7 @@ void ChartGestures::AddPanel(KW_Control& panel, Panel kind) {
     ToggleCross(panel.left() + x);
   };
   panel.on_mouse_move = [this, &panel, scroll = panel.on_mouse_move](int x, int y) {
-    if (has_cross_) SetCross(ToChart(panel.left() + x));
+    if (cross_x_) SetCross(ToChart(panel.left() + x));
     return scroll && scroll(x, y);
   };
 }
@@ -68,17 +70,25 @@ float ChartGestures::ToChart(int x) const {
 }
 
 void ChartGestures::SetCross(std::optional<float> x) {
-  has_cross_ = x.has_value();
-  lock_button_.SetDown(has_cross_);
+  cross_x_ = x;
+  lock_button_.SetDown(x.has_value());
   on_cross_changed(x);
 }
 
 void ChartGestures::ToggleCross(int x) {
-  SetCross(has_cross_ ? std::nullopt : std::optional(ToChart(x)));
+  SetCross(cross_x_ ? std::nullopt : std::optional(ToChart(x)));
+}
+
+bool ChartGestures::MoveCross(KeyCode key) {
+  if (!cross_x_ || (key != KeyCode::kLeft && key != KeyCode::kRight)) return false;
+  const auto width = static_cast<float>(chart_.width());
+  const float row = viewport_ ? viewport_->bar_width() : 60 * width / kTradingSeconds;  // a minute
+  SetCross(std::clamp(*cross_x_ + (key == KeyCode::kLeft ? -row : row), 0.0f, width));
+  return true;
 }
 
 void ChartGestures::OnPress(size_t pointer, Point point) {
-  if (has_cross_ || !IsOnPanel(point) || (pointer > 0 && drag_ == Drag::kNone)) return;
+  if (cross_x_ || !IsOnPanel(point) || (pointer > 0 && drag_ == Drag::kNone)) return;
   pointers_[pointer] = point;
   drag_ = pointer == 0 ? Drag::kUndecided : Drag::kPinch;
 }
@@ -126,7 +136,7 @@ bool ChartGestures::OnWheel(Point point, int delta) {
   if (!Contains(panels_, panel) || Contains(scrolling_panels_, panel)) return false;
   const float zoom = std::pow(kZoomOfNotch, static_cast<float>(delta) / kNotch);
   viewport_->ZoomTo(viewport_->bar_width() * zoom, ToChart(point.x));
-  if (has_cross_) SetCross(ToChart(point.x));
+  if (cross_x_) SetCross(ToChart(point.x));
   return true;
 }
 

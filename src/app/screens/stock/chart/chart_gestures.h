@@ -7,6 +7,7 @@
 
 #include "app/stock/chart/chart_viewport.h"
 #include "kit/base/geometry.h"
+#include "kit/base/key_code.h"
 
 namespace quorli {
 
@@ -16,7 +17,7 @@ class KW_Control;
 
 // The pointer on a chart. A drag pans it; the wheel and a pinch zoom it. A double click, a right
 // click and the screen's "LockButton" turn the cross-hair on and off, which then follows the
-// pointer.
+// pointer, and the arrow keys while that button has the focus.
 class ChartGestures {
  public:
   // For BindControls. The other panels have the chart's columns. Without a viewport there is only
@@ -39,6 +40,8 @@ class ChartGestures {
   float ToChart(int x) const;
   void SetCross(std::optional<float> x);
   void ToggleCross(int x);
+  // By a row. Returns whether the key did.
+  bool MoveCross(KeyCode key);
   void OnPress(size_t pointer, Point point);
   bool OnMove(size_t pointer, Point point);
   void EndDrag();
@@ -51,7 +54,7 @@ class ChartGestures {
   ChartViewport* const viewport_;
   std::vector<const KW_Control*> panels_;
   std::vector<const KW_Control*> scrolling_panels_;
-  bool has_cross_ = false;
+  std::optional<float> cross_x_;
   Drag drag_ = Drag::kNone;
   std::array<Point, 2> pointers_;
 };
