@@ -74,10 +74,16 @@ TEST_F(JourneyTest, AJoinLinkOpensItsChannelFromAnywhere) {
     user.Click("我的");
     user.Click("個人資料");
     user.See("OptionButton4");
-    user.RunBetweenFrames(
-        [&] { GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "quorle://join/" + id); });
-    user.See("JoinButton");
-    user.Do("wait=1");
+    const auto open = [&] {
+      user.RunBetweenFrames(
+          [&] { GetUIManager()->PostEvent(UIEventId::kDeepLinkOpened, 0, "quorle://join/" + id); });
+      user.See("JoinButton");
+      user.Do("wait=1");
+    };
+    open();
+    user.Do("key=escape");
+    user.See("OptionButton4");  // the profile again
+    open();
     user.Click("JoinButton");
     WaitUntilMemberOf(user, "陽台菜園");
     user.See("個人資料");

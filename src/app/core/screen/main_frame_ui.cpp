@@ -163,6 +163,10 @@ CustomUI& MainFrameUI::GetPage(FramePage page) { return main_frame->page(page); 
 
 CustomUI& MainFrameUI::GetSelectedPage() { return main_frame->page(main_frame->selected_); }
 
+CustomUI* MainFrameUI::GetShownPage() {
+  return main_frame ? static_cast<CustomUI*>(main_frame->bars_owner_.get()) : nullptr;
+}
+
 // A page may have something better to do than to be shown again.
 void MainFrameUI::Select(FramePage page) {
   CustomUI& screen = this->page(page);

@@ -54,6 +54,8 @@ class MainFrameUI final : public CustomUI {
   // These two require an open frame.
   static CustomUI& GetPage(FramePage page);
   static CustomUI& GetSelectedPage();
+  // What the bars belong to: the selected page, or the last one that was opened from it.
+  static CustomUI* GetShownPage();
   // The part of the window between the bars.
   static Rect GetPageRect();
 

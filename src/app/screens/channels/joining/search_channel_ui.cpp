@@ -119,7 +119,17 @@ void SearchChannelUI::OpenCode(const std::string& scanned) {
   id.empty() ? ShowNotice(Text::NotAChannelCode) : OpenById(id);
 }
 
-// The page opens from the frame's page, in place of whatever was open there.
+// Back leads to where the link was. Behind a dialog, or when the page has led there itself, it
+// opens in place of whatever is open.
+CustomUI& SearchChannelUI::GetOpener() {
+  CustomUI* const shown = MainFrameUI::GetShownPage();
+  const CustomUI* former = shown;
+  while (former && former != &*page_) former = former->GetParentScreen();
+  if (shown && shown->IsVisible() && shown->IsEnabled() && !former) return *shown;
+  MainFrameUI::ShowSelectedPage();
+  return MainFrameUI::GetSelectedPage();
+}
+
 void SearchChannelUI::OpenById(const std::string& id) {
   if (id.empty()) return ShowNotice(Text::NoSuchChannel);
   GameCenter& store = *GetGameCenter();
@@ -128,9 +138,9 @@ void SearchChannelUI::OpenById(const std::string& id) {
           if (!reply.ok()) return ShowNotice(ExplainFailure(reply));
           if (store.channel_search.empty()) return ShowNotice(Text::NoSuchChannel);
           const FoundChannel found(*store.channel_search.begin());
-          MainFrameUI::ShowSelectedPage();
+          CustomUI& opener = GetOpener();
           page_->SetChannel(found.channel, /*may_join=*/!found.is_joined);
-          MainFrameUI::GetSelectedPage().SlideOutTo(*page_);
+          opener.SlideOutTo(*page_);
           manager().desktop().ExpectSurprise();
         });
 }

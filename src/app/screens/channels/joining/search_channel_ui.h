@@ -43,6 +43,7 @@ class SearchChannelUI final : public CustomListUI<FoundChannel> {
   void OnItemClick(FoundChannel& item, int part) override;
   void Search();
   void SearchFor(const std::string& text, bool is_id);
+  CustomUI& GetOpener();
 
   KW_Edit* text_edit_ = nullptr;
   RadioGroup search_by_;
