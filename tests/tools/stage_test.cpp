@@ -15,9 +15,11 @@
 #include "kit/base/text_convert.h"
 #include "kit/base/text_table.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/ui/controls/button.h"
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/private_home.h"
 #include "tests/support/paths.h"
@@ -210,6 +212,60 @@ TEST_P(SampleTest, TabLeadsOnlyToWhatCanBeClicked) {
       EXPECT_EQ(desktop.ControlAt(middle.x, middle.y), &stop) << DescribeControl(stop);
     }
   }
+}
+
+// The vertical bars of what is in sight, and of what it contains.
+std::vector<const KW_Scrollbar*> FindScrollbars(const UIManager& manager) {
+  std::vector<const KW_Scrollbar*> bars;
+  const auto add = [&bars](const KW_Control& control) {
+    const auto* const bar = dynamic_cast<const KW_Scrollbar*>(&control);
+    if (bar && bar->HasRange() && !bar->IsHorizontal()) bars.push_back(bar);
+  };
+  for (const UI* screen : manager.screens()) {
+    if (!screen->IsVisible() || !screen->IsEnabled()) continue;
+    for (const auto& object : screen->project().objects()) {
+      add(object->control());
+      if (!object->control().visible() || dynamic_cast<const KW_EditBase*>(&object->control()))
+        continue;
+      for (const auto& child : object->control().children()) add(*child);
+    }
+  }
+  return bars;
+}
+
+TEST_P(SampleTest, KeysScrollWhatIsLongerThanTheWindow) {
+  UsePrivateHome();
+  LoadStringPresets();
+  Stage stage({480, 760});
+  ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+  stage.Wait(0.5f);
+  const std::vector<const KW_Scrollbar*> bars = FindScrollbars(stage.manager());
+  if (bars.empty()) return;
+  stage.manager().desktop().SetFocus(nullptr);
+  const auto press = [&](const std::string& key) {
+    stage.Do("key=" + key);
+    stage.Wait(0.5f);
+    std::vector<int> values;
+    for (const KW_Scrollbar* bar : bars) values.push_back(bar->value());
+    return values;
+  };
+  const std::vector<int> top = press("home");
+  EXPECT_NE(press("end"), top);
+}
+
+// Whoever has pressed Enter to get here may do it again.
+TEST_P(SampleTest, BeginsWithNoButtonThatEnterWouldPress) {
+  // A document closes, a question is answered, and the first way to sign in opens its form.
+  constexpr std::string_view kHarmless[] = {"AboutUI", "CMessageBoxUI", "LoginSelectUI"};
+  UsePrivateHome();
+  LoadStringPresets();
+  Stage stage({640, 960});
+  ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+  stage.Wait(0.5f);
+  const auto* const button = dynamic_cast<const KW_Button*>(stage.manager().desktop().focus());
+  if (!button) return;
+  EXPECT_THAT(kHarmless, testing::Contains(stage.manager().FindUIByControl(button)->GetClassName()))
+      << DescribeControl(*button);
 }
 
 std::vector<std::string> GetSampleNames() {

@@ -403,11 +403,11 @@ bool KW_Desktop::MouseWheel(int steps) {
 
 void KW_Desktop::NoteInput() { input_time_ = ClockMilliseconds(); }
 
-void KW_Desktop::KeyDown(KeyCode key) {
+bool KW_Desktop::KeyDown(KeyCode key) {
   NoteInput();
-  if (!focus_ || !focus_->visible_ || !TakesInput(*focus_)) return;
+  if (!focus_ || !focus_->visible_ || !TakesInput(*focus_)) return false;
   if (IsClickKey(key)) focus_->pressed_ = true;
-  focus_->OnKeyDown(key);
+  return focus_->OnKeyDown(key);
 }
 
 void KW_Desktop::KeyUp(KeyCode key) {

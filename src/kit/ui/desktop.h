@@ -54,7 +54,8 @@ class KW_Desktop {
   void DoubleClick(MouseButton button, int x, int y);
   // Offered to the controls under the pointer, the front-most first. Whether one used it.
   bool MouseWheel(int steps);
-  void KeyDown(KeyCode key);
+  // Whether the control with the focus used it.
+  bool KeyDown(KeyCode key);
   void KeyUp(KeyCode key);
   void Char(std::string_view text);
 

@@ -166,8 +166,9 @@ void FocusWalk::Go(bool back, bool to_fields) {
 
 void FocusWalk::EnterList() {
   const std::vector<KW_Control*> stops = FindStops();
-  const auto list = std::ranges::find_if(
-      stops, [](const KW_Control* stop) { return stop->focusable() && !IsField(stop); });
+  const auto list = std::ranges::find_if(stops, [](const KW_Control* stop) {
+    return stop->focusable() && !IsField(stop) && !IsButton(stop);
+  });
   if (list != stops.end()) (*list)->SetFocus();
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/core/overlays/clipboard_menu_ui.h"
+#include "app/core/screen/custom_ui.h"
 #include "app/core/screen/find_screen.h"
 #include "kit/base/clock.h"
 #include "kit/ui/controls/edit_base.h"
@@ -166,9 +167,17 @@ void ScreenInput::KeyDown(KeyCode key, bool again) {
   }
   const bool is_tab = focus_walk_.OnKeyDown(key);
   const KW_EditBase* const field = GetField();
-  if (!is_tab) desktop.KeyDown(key);
+  const bool is_used = is_tab || desktop.KeyDown(key);
+  if (!is_used && !GetField()) Scroll(key);
   // Enter may have led to another.
   if (field == GetField()) entered_field_ = field;
+}
+
+void ScreenInput::Scroll(KeyCode key) {
+  for (UI* screen : manager_.screens()) {
+    auto* const page = dynamic_cast<CustomUI*>(screen);
+    if (page && page->IsVisible() && page->IsEnabled() && page->ScrollWithKey(key)) return;
+  }
 }
 
 void ScreenInput::KeyUp(KeyCode key) {

@@ -56,6 +56,8 @@ class ScreenInput {
   // Like a right click on what the keys have chosen.
   void OpenMenuByKey();
   Point GetChosenPoint() const;
+  // With a key that nothing else has a use for: whatever is longer than its place in the window.
+  void Scroll(KeyCode key);
 
   UIManager& manager_;
   FocusWalk focus_walk_;

@@ -13,10 +13,8 @@ constexpr float kFadeOutSpeed = 8;
 
 void AboutUI::BindControls(ContextObjects& context) {
   DocumentUI::BindControls(context);
-  for (const char* name : {"ContinueButton", "CloseButton"}) {
-    FocusButton(context, name);
-    OnClick(name, [this] { Leave(); });
-  }
+  for (const char* name : {"ContinueButton", "CloseButton"}) OnClick(name, [this] { Leave(); });
+  context.focus = project().FindObject("CloseButton");
 }
 
 void AboutUI::SetContinueCaption(int32_t caption) {

@@ -430,6 +430,20 @@ void CustomUI::ScrollToControl(const KW_Control& control) {
   if (bar) bar->SetValue(bar->min() + control.top() - margin - GetPosition().y);
 }
 
+bool CustomUI::ScrollWithKey(KeyCode key) {
+  const auto scroll = [key](KW_Scrollbar* bar) {
+    return bar && !bar->IsHorizontal() && bar->ScrollWithKey(key);
+  };
+  if (scroll(page_scroll_.bar()) || scroll(list_scroll_.bar())) return true;
+  for (const auto& object : project().objects()) {
+    if (!object->control().visible()) continue;
+    for (const auto& part : object->control().children()) {
+      if (scroll(dynamic_cast<KW_Scrollbar*>(part.get()))) return true;
+    }
+  }
+  return false;
+}
+
 bool CustomUI::OnWheel(int delta) {
   constexpr int kNotch = 120;
   const int distance = -delta * manager().GetScreenSize().height / (8 * kNotch);

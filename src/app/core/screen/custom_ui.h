@@ -125,6 +125,8 @@ class CustomUI : public HandlerUI {
   // Scrolls the whole screen when it is taller than the area, with a bar that only keeps the range.
   // Screens call it again whenever their height has changed. None ends it.
   virtual void SetScrollBar(KW_Scrollbar* bar, ScrollArea area = ScrollArea::kPage);
+  // Moves the page, its list or a long text in it. Returns false when there is nothing to scroll.
+  bool ScrollWithKey(KeyCode key);
   // Scrolls so that the text field with the focus is in view: while there is a keyboard, or in any
   // case.
   void KeepFocusVisible(bool force = false);

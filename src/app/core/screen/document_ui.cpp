@@ -16,11 +16,6 @@ void DocumentUI::BindControls(ContextObjects& context) {
   viewer_->on_link = [](const std::string& address) { OpenLink(address, /*outside=*/true); };
 }
 
-void DocumentUI::FocusButton(ContextObjects& context, std::string_view name) {
-  context.focus = project().FindObject(name);
-  context.focus->control().on_key_down = [this](KeyCode key) { return viewer_->OnKeyDown(key); };
-}
-
 void DocumentUI::SetTitle(std::string_view title) { title_->SetCaption(title); }
 
 void DocumentUI::LoadDocument(const std::string& file, std::string_view extra_line) {

@@ -19,10 +19,6 @@ class DocumentUI : public CustomUI {
   // A file of the archive, shown from the top. The extra line, a rich text as well, comes last.
   void LoadDocument(const std::string& file, std::string_view extra_line = {});
 
- protected:
-  // Focuses a button: Enter presses it, and the arrow keys scroll the document.
-  void FocusButton(ContextObjects& context, std::string_view name);
-
  private:
   KW_Label* title_ = nullptr;
   KW_HTMLViewer* viewer_ = nullptr;

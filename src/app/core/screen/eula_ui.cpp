@@ -4,8 +4,7 @@ namespace quorli {
 
 void EULA_UI::BindControls(ContextObjects& context) {
   DocumentUI::BindControls(context);
-  FocusButton(context, "OkButton");
-  context.ok = context.focus;
+  context.ok = project().FindObject("OkButton");
   context.cancel = project().FindObject("CancelButton");
 }
 

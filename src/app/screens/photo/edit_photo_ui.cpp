@@ -69,7 +69,6 @@ EditPhotoUI::~EditPhotoUI() = default;
 void EditPhotoUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   SetFlag(kTopMost, true);
-  context.focus = project().FindObject("SubmitButton");  // Enter sends a pasted picture
   area_ = Require("BgPanel");
   area_->on_after_draw = [this] { tool_ == PhotoTool::kCrop ? DrawCrop() : DrawPages(); };
   area_->on_key_down = [this](KeyCode key) { return OnKey(key); };

@@ -63,6 +63,7 @@ void AnalyseCalendarUI::Rebuild() {
   past_ = std::ranges::find_if_not(events_, IsPast) - events_.begin();
   const int height = time_->height(), view = list_->height();
   bar_->SetRange(0, std::max(static_cast<int>(events_.size()) * height - view, 0));
+  bar_->SetPageSize(view);
   bar_->SetValue(static_cast<int>(past_) * height - view / 2);
   GetScrollCtrl().Attach(bar_);
 }

@@ -91,6 +91,7 @@ void ReportChartUI::Update(float seconds) {
   const int range = std::max(height - scrolled_->height(), 0);
   if (range == bar_->max()) return;
   bar_->SetRange(0, range);
+  bar_->SetPageSize(scrolled_->height());
   GetScrollCtrl().Attach(bar_);
 }
 

@@ -121,6 +121,7 @@ int StudyCardViewUI::GetOverflow(const Page& page) const {
 void StudyCardViewUI::OnPageChanged() {
   scrolled_page_ = pager_.page();
   scroll_bar_->SetRange(0, GetOverflow(pages_[scrolled_page_]));
+  scroll_bar_->SetPageSize(panel_->height());
   scroll_bar_->SetValue(0);
   GetScrollCtrl().Attach(scroll_bar_);
   const bool is_last = scrolled_page_ + 1 == std::ssize(pages_);

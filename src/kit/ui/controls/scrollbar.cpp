@@ -45,6 +45,27 @@ void KW_Scrollbar::Pull(int value) {
   pulled_ = value != Clamp(value);
 }
 
+bool KW_Scrollbar::ScrollWithKey(KeyCode key) {
+  if (!HasRange()) return false;
+  const auto scroll_to = [this](int value) { return SetValue(value), true; };
+  switch (key) {
+    case KeyCode::kUp:
+      return scroll_to(value_ - page_size_ / 10);
+    case KeyCode::kDown:
+      return scroll_to(value_ + page_size_ / 10);
+    case KeyCode::kPageUp:
+      return scroll_to(value_ - page_size_ * 9 / 10);
+    case KeyCode::kPageDown:
+      return scroll_to(value_ + page_size_ * 9 / 10);
+    case KeyCode::kHome:
+      return scroll_to(min_);
+    case KeyCode::kEnd:
+      return scroll_to(max_);
+    default:
+      return false;
+  }
+}
+
 void KW_Scrollbar::VisitProperties(PropertyVisitor& visitor) {
   KW_BitPanel::VisitProperties(visitor);
   visitor.Visit("Position", value_);

@@ -35,6 +35,10 @@ class KW_Scrollbar : public KW_BitPanel {
   void SetOrientation(Orientation orientation) { orientation_ = orientation; }
   bool IsHorizontal() const { return orientation_ == Orientation::kHorizontal; }
 
+  // The arrows go a part of a page, and the keys beside them a page or to an end. Returns false for
+  // other keys, and when nothing scrolls.
+  bool ScrollWithKey(KeyCode key);
+
   // For a scroll controller: it may pull the value out of the range, and then brings it back.
   void Pull(int value);
 

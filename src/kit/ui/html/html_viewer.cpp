@@ -161,27 +161,7 @@ bool KW_HTMLViewer::OnMouseWheel(int steps) {
 }
 
 bool KW_HTMLViewer::OnKeyDown(KeyCode key) {
-  KW_Scrollbar& bar = scrollbar();
-  const auto scroll_to = [&bar](int value) {
-    bar.SetValue(value);
-    return true;
-  };
-  switch (key) {
-    case KeyCode::kUp:
-      return scroll_to(bar.value() - height() / 10);
-    case KeyCode::kDown:
-      return scroll_to(bar.value() + height() / 10);
-    case KeyCode::kPageUp:
-      return scroll_to(bar.value() - height() * 9 / 10);
-    case KeyCode::kPageDown:
-      return scroll_to(bar.value() + height() * 9 / 10);
-    case KeyCode::kHome:
-      return scroll_to(bar.min());
-    case KeyCode::kEnd:
-      return scroll_to(bar.max());
-    default:
-      return KW_BitPanel::OnKeyDown(key);
-  }
+  return scrollbar().ScrollWithKey(key) || KW_BitPanel::OnKeyDown(key);
 }
 
 void KW_HTMLViewer::OnMouseLeave() {

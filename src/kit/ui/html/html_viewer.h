@@ -79,7 +79,6 @@ class KW_HTMLViewer : public KW_BitPanel {
   bool OnMouseDown(MouseButton button, int x, int y) override;
   bool OnMouseMove(int x, int y) override;
   bool OnMouseWheel(int steps) override;
-  // Scrolls. Call this for a control that has the focus instead.
   bool OnKeyDown(KeyCode key) override;
   void OnMouseLeave() override;
 

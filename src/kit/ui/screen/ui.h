@@ -39,7 +39,9 @@ struct MessageBoxRequest {
 
 // The controls of a layout that mean something to every screen. BindControls names them.
 struct ContextObjects {
-  KW_Object* focus = nullptr;      // gets the focus when the screen is activated
+  // Gets the focus when the screen is activated. No button that sends, buys or agrees: whoever has
+  // pressed Enter to get here may press it again.
+  KW_Object* focus = nullptr;
   KW_Object* anchor = nullptr;     // spans the screen's client area
   KW_Object* drag_drop = nullptr;  // moves the screen when it is dragged
   KW_Object* close = nullptr;      // these five hide the screen with their result

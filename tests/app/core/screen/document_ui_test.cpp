@@ -33,12 +33,30 @@ TEST_F(DocumentUITest, EndsWithTheAnswerToTheTerms) {
     const char* action;
     const char* answer;
   };
-  for (const Case& c : {Case{"click=OkButton", "dialog=1"}, Case{"key=enter", "dialog=1"},
-                        Case{"click=CancelButton", "dialog=2"}, Case{"key=escape", "dialog=2"}}) {
+  for (const Case& c : {Case{"click=OkButton", "dialog=1"}, Case{"click=CancelButton", "dialog=2"},
+                        Case{"key=escape", "dialog=2"}}) {
     terms.ShowModal();
     Do(c.action);
     EXPECT_THAT(std::exchange(page_.answers, {}), ElementsAre(c.answer)) << c.action;
   }
+}
+
+// Whoever reads on with the keys chooses nothing by it.
+TEST_F(DocumentUITest, KeysReadTheTermsAndAgreeOnlyWhenAskedTo) {
+  auto& terms = OpenDialog<EULA_UI>();
+  const auto& bar = terms.project().Find<KW_HTMLViewer>("HTMLViewer")->scrollbar();
+  Do("key=enter");
+  EXPECT_TRUE(terms.IsVisible());
+  for (const char* button : {"OkButton", "CancelButton"}) {
+    Do("key=tab");
+    EXPECT_TRUE(terms.project().Find(button)->focused());
+    const int before = bar.value();
+    Do("key=down");
+    EXPECT_GT(bar.value(), before);
+    EXPECT_TRUE(terms.project().Find(button)->focused());
+  }
+  Do("key=enter");
+  EXPECT_THAT(page_.answers, ElementsAre("dialog=2"));
 }
 
 TEST_F(DocumentUITest, FadesAwayOnceUnlessToldOtherwise) {

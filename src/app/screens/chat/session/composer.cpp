@@ -135,6 +135,7 @@ void Composer::EditPasted(const std::string& file) {
     const std::string& edited = editor_->result_path();
     screen_.ShareDraft(MakeDraft({{.path = edited, .second_path = edited}}));
   });
+  editor_->Require("SubmitButton")->SetFocus();  // as one does after pasting, Enter sends it
 }
 
 // --- Quotes ---
