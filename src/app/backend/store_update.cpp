@@ -59,7 +59,7 @@ void GameCenter::KeepDraft(ChatSession& session, const RoomDraft& draft) {
 
 void GameCenter::SaveStateSoon() {
   constexpr float kPauseSeconds = 1;
-  save_countdown_ = kPauseSeconds;
+  if (save_countdown_ <= 0) save_countdown_ = kPauseSeconds;
 }
 
 // One list a frame at most, so that the many which are due after signing in don't come at once.

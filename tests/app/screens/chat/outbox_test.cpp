@@ -85,6 +85,16 @@ TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
   EXPECT_FALSE(std::filesystem::exists(unsent[0]->file));
 }
 
+TEST_F(OutboxTest, IsSavedAlsoWhileMoreIsOnItsWay) {
+  for (int i = 0; i < 3; ++i) {
+    Send(room_address_, "早安");
+    store_.Update(0.6f);
+  }
+  outbox_.Clear();
+  ASSERT_TRUE(store_.LoadState(state_));
+  EXPECT_THAT(outbox_.GetMessages(room_address_), Not(IsEmpty()));
+}
+
 TEST_F(OutboxTest, ReadsTheKindsAsTheyWereSaved) {
   DocNode saved;
   ASSERT_TRUE(saved.ReadXml(R"(<outbox><message><kind>2</kind><record/></message>
