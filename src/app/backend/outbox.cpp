@@ -198,7 +198,8 @@ bool Outbox::IsEmpty() const {
 
 bool Outbox::IsSendingFiles() const {
   return std::ranges::any_of(messages_, [](const RefPtr<OutgoingMessage>& message) {
-    return message->HasFiles() && !message->HasFailed();
+    const ContentType type = message->record->type;
+    return type != ContentType::kText && type != ContentType::kSticker && !message->HasFailed();
   });
 }
 

@@ -91,7 +91,7 @@ class Outbox {
   void Cancel(const OutgoingMessage& message);
   // What waits for the user's return to a channel doesn't count.
   bool IsEmpty() const;
-  // Whether photos or other files are on their way.
+  // Whether photos or other files are on their way, uploaded or not.
   bool IsSendingFiles() const;
   // The oldest first. An empty channel id stands for all channels.
   std::vector<RefPtr<OutgoingMessage>> GetMessages(const OutboxAddress& address) const;

@@ -105,6 +105,7 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
     Answer("uploadFiles", i == 1 ? R"("state":413)" : R"("image_url":"https://a.example/1.png")");
   }
   EXPECT_FALSE(get_root());
+  EXPECT_TRUE(store_.outbox().IsSendingFiles()) << "nobody has them yet";
   Answer("sendChat", R"("state":10)");
   EXPECT_EQ(CountWaiting("sendChat"), 0) << "not without the first";
   store_.outbox().Retry(*GetOutgoing()[0]);
