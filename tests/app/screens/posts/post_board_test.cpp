@@ -247,6 +247,27 @@ TEST_F(BoardTest, ANewPostAppearsWhileTheBoardIsOpen) {
   EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getPostList"))) << "it is known";
 }
 
+TEST_F(BoardTest, WhatOthersChangeAppearsWhileTheBoardIsOpen) {
+  const std::string photo = R"("type":2,"image":"a","root_id":)";
+  OpenBoard(Texts(100, 100) + "," + Json(101, photo + R"("100")"));
+  stage_.Wait(61);
+  EXPECT_EQ(Sent("getPostList", "first_post_sn"), "100");
+  AnswerPosts(Texts(100, 100) + "," + Json(102, photo + R"("100")"));
+  ASSERT_EQ(cards().items().front().parts.size(), 1);
+  EXPECT_EQ(cards().items().front().parts[0]->record->id, "102");
+}
+
+TEST_F(BoardTest, WithoutTheNewestPostItGoesOnToOlderOnes) {
+  OpenBoard(Json(101, R"("type":2,"image":"a","root_id":"100")") + "," + Texts(102, 102));
+  removePost(store_, "102");
+  Answer("removePost");
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(Sees(GetText(Text::NoPosts)));
+  EXPECT_EQ(Sent("getPostList", "last_post_sn"), "101");
+  AnswerPosts(Texts(100, 100));
+  EXPECT_TRUE(Sees("post 100"));
+}
+
 TEST_F(BoardTest, ANewPostOutlastsAnOlderListThatArrivesAfterIt) {
   BeOwner();
   PublishPost(*channel_, {"hello"});

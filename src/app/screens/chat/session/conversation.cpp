@@ -89,7 +89,9 @@ void Conversation::ShowNoData() {
 void Conversation::FetchOlder() {
   if (news_ == News::kFailed) return;  // the next try comes by itself
   const std::string oldest = GetOldestId();
-  if (!oldest.empty() && AskOnce(oldest)) FetchPage({.last_id = oldest});
+  if (oldest.empty() || !AskOnce(oldest)) return;
+  if (list_->IsEmpty()) news_ = News::kAwaited;
+  FetchPage({.last_id = oldest});
 }
 
 void Conversation::FetchPage(const Page& page, bool is_jump) {

@@ -60,6 +60,8 @@ class Conversation : public SessionPart {
   void FetchPage(const Page& page, bool is_jump = false);
   // Returns false when the same was asked for last. What got no answer may be asked for again.
   bool AskOnce(const std::string& what) { return std::exchange(asked_, what) != what; }
+  // Since a page was asked for, or has arrived.
+  float seconds_waited() const { return seconds_waited_; }
   // Where the user is led to; empty when they look around by themselves.
   const std::string& target_id() const { return target_id_; }
 
@@ -77,7 +79,7 @@ class Conversation : public SessionPart {
 
   News news_ = News::kAwaited;
   int awaited_pages_ = 0;
-  float seconds_waited_ = 0;  // since a page was asked for, or has arrived
+  float seconds_waited_ = 0;
   // The oldest message when older ones were asked for. It stays that where the room begins.
   std::string asked_;
   std::string target_id_;  // to be shown as soon as it is loaded

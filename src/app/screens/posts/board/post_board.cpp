@@ -107,13 +107,22 @@ std::string PostBoard::GetOldestId() const {
   return posts.empty() ? "" : posts.At(0)->id;
 }
 
-// Nobody is told when a post is liked, changed or deleted, so the known ones are fetched again: a
-// visit begins with the newest page, and goes on with all that it has loaded.
+// Nobody is told when a post is liked, changed, deleted or completed, so the known ones are fetched
+// again: a visit begins with the newest page, and goes on with all that it has loaded.
 void PostBoard::FetchNews() {
   const PostList& posts = cards().GetPosts();
   const bool is_same_query = posts.subject == PostQuery{.tag_id = tags_.tag_id()}.GetSubject();
   const std::string known = keeps_older_posts_ && is_same_query ? GetOldestId() : "";
   FetchPage(known.empty() ? Page() : Page{.max_count = 0, .first_id = known});
+}
+
+void PostBoard::FetchMissing() {
+  constexpr float kSecondsBetweenNews = 60;
+  // Further pictures of an older post may be all that is left of a page.
+  if (cards().IsEmpty()) FetchOlder();
+  if (seconds_waited() < kSecondsBetweenNews) return;
+  keeps_older_posts_ = true;
+  FetchNews();
 }
 
 // The oldest one may itself be hidden: a picture whose message is still to come.

@@ -33,6 +33,7 @@ class PostBoard final : public Conversation {
   CallHandle Fetch(const Page& page, bool is_jump) override;
   std::string GetOldestId() const override;
   bool FetchTarget(const std::string& id) override;
+  void FetchMissing() override;
   NoDataMessage ExplainEmptiness() const override;
   void MarkReadUpTo(const std::string& id) override;
 
