@@ -368,15 +368,16 @@ std::string FindQuotedPost(Call& call) {
 }
 
 // Parts are drawn inside their root's bubble, under its time, so the root must be the sender's own.
-// What comes much later, or after an answer, stands by itself. So does what comes behind a vote or
-// what a manager has pinned, whose answers are no messages. A part stands for its own root.
+// What comes much later, or after an answer, stands by itself. So does what comes after a vote or
+// for what a manager has pinned, whose answers are no messages. A part stands for its own root.
 std::string FindRoot(Call& call, const std::string& field) {
   return call.FindText(
       "SELECT id FROM chat WHERE id = "
       "(SELECT iif(root_id = '', id, root_id) FROM chat WHERE id = :" +
       field +
       ") AND room_id = :session_sn AND sender = asker() AND NOT hidden "
-      "AND create_time > unixepoch() - 600 AND NOT instr(text, '<a href=vote:') "
+      "AND create_time > unixepoch() - 600 AND NOT EXISTS (SELECT 1 FROM chat v "
+      "WHERE v.room_id = chat.room_id AND v.seq >= chat.seq AND instr(v.text, '<a href=vote:')) "
       "AND id NOT IN (SELECT pinned_chat_id FROM room WHERE id = :session_sn) "
       "AND NOT EXISTS (SELECT 1 FROM answered_chat a WHERE a.id = chat.id)");
 }

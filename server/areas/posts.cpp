@@ -298,8 +298,9 @@ void RequireAuthorOrManager(Call& call) {
 }
 
 // When a post or topic is about to say something else, this gives it another edition. Whoever has
-// liked or answered it hears so, and what it was: one line, which keeps the first words until it is
-// read or they answer again. "Old" selects the subject, or the part of it that changes.
+// liked or answered it, or voted in it, hears so, and what it was: one line, which keeps the first
+// words until it is read or they answer again. "Old" selects the subject, or the part of it that
+// changes.
 void StartEdition(Call& call, const std::string& old, const std::string& what, Notice notice) {
   call.Set("_subject", notice.subject);
   if (!call.Has("SELECT 1 FROM (" + old +
@@ -325,7 +326,11 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
         call.FindTexts("SELECT st.uid FROM (" + old +
                        ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
                        "SELECT uid FROM liking WHERE target_id = :_subject UNION "
-                       "SELECT uid FROM topic_answer WHERE topic_id = :_subject) WHERE st.is_in "
+                       "SELECT uid FROM topic_answer WHERE topic_id = :_subject UNION "
+                       "SELECT uid FROM post p JOIN vote_option o "
+                       "ON o.event_id = substr(p.text, instr(p.text, '<a href=vote:') + 13, 10) "
+                       "JOIN ballot ON option_id = o.id "
+                       "WHERE p.id = :_subject OR p.root_id = :_subject) WHERE st.is_in "
                        "AND (st.may_read OR NOT locked) = @_may_read AND st.uid <> author"),
         notice, was, may_read ? call.Get("text") : was);
   }
@@ -518,7 +523,8 @@ void TellOfChangedReplies(Call& call) {
     Notify(call, call.asker,
            {.type = NoticeType::kChange,
             .text = "的回覆在你回答時改過了" + (words.empty() ? "" : "：" + words),
-            .sender = call.FindText("SELECT sender FROM topic WHERE id = :_reply"),
+            .sender = call.FindText(
+                "SELECT iif(editor = '', sender, editor) FROM topic WHERE id = :_reply"),
             .channel = call.Get("channel_sn"),
             .subject = id});
   }
@@ -551,8 +557,9 @@ void SendTopic(Call& call) {
                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   }
   Call::Require(
-      call.Change("UPDATE topic SET editor = iif((text, image, content) = "
-                  "(:text, :image_url, :content_url), editor, iif(sender = asker(), '', asker())), "
+      call.Change("UPDATE topic SET editor = CASE WHEN sender = asker() THEN '' "
+                  "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor "
+                  "ELSE asker() END, "
                   "type = @type, text = :text, image = :image_url, content = :content_url "
                   "WHERE id = :topic_sn AND channel_id = :channel_sn"));
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");

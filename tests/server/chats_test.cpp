@@ -561,10 +561,13 @@ TEST_F(Chats, OnlyItsSenderAddsPartsToAChat) {
           "submitVoteEvent",
           {{"channel_sn", channel}, {"name", "去嗎？"}, {"option1", "去"}, {"option2", "不"}}),
       "event/id");
+  const std::string before = TextAt(send(owner, ""), "chat_info/id");
   const std::string question =
       TextAt(Send(owner, "<a href=vote:" + vote + ">x</a>"), "chat_info/id");
-  EXPECT_EQ(TextAt(send(owner, question), "chat_info/root_id"), "")
-      << "whoever has voted said yes to something else";
+  for (const std::string& id : {before, question}) {
+    EXPECT_EQ(TextAt(send(owner, id), "chat_info/root_id"), "")
+        << "whoever has voted said yes to something else";
+  }
 }
 
 TEST_F(Chats, APageOfThisServerIsNoFile) {

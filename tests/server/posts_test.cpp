@@ -228,7 +228,8 @@ TEST_F(Posts, ATopicBearsTheNameOfWhoeverChangedItLast) {
     const DocNode changed = write(guest, "學費匯給我", id, root);
     EXPECT_EQ(TextAt(changed, "info/sender/name"), "guest");
     EXPECT_EQ(TextAt(changed, "info/is_own"), "0");
-    EXPECT_EQ(read_name(owner, "學費不變"), "owner");
+    EXPECT_EQ(read_name(guest, "學費不變"), "guest");
+    EXPECT_EQ(read_name(owner, "學費不變"), "owner") << "so nobody takes the words of others";
   }
 }
 
@@ -694,6 +695,18 @@ TEST_F(Posts, PeopleAnswerTheWordsThatTheyHaveSeen) {
                                   << ": older programs don't say what they have seen";
     }
   }
+}
+
+TEST_F(Posts, WhoHasVotedInAPostHearsWhatIsAddedToIt) {
+  const DocNode event = owner.Call(
+      "submitVoteEvent",
+      {{"channel_sn", channel}, {"name", "吃飯？"}, {"option1", "好"}, {"option2", "不"}});
+  const std::string vote = TextAt(event, "event/id");
+  const std::string post = TextAt(Send(owner, "<a href=vote:" + vote + ">x</a>"), "post_info/id");
+  guest.Call("vote", {{"event_sn", vote}, {"option_sn1", TextAt(event, "event/options/id")}});
+  Send(owner, "選「好」的人付 500", {{"root_sn", post}});
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
+            "「owner」改寫了你回應過的貼文：吃飯？");
 }
 
 TEST_F(Posts, WhoAnswersATopicHearsWhichRepliesWereChangedMeanwhile) {
