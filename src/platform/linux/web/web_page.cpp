@@ -133,7 +133,8 @@ bool MayOpen(WebPage& page, WebKitNavigationAction* action) {
     return !is_allowed || is_allowed(address);
   }
   if (HasScheme(address, {"about", "data", "blob"})) return true;
-  if (HasScheme(address, {"mailto"}) && page.TakePress()) {
+  if (!page.TakePress()) return false;  // a page could fill the log, too
+  if (HasScheme(address, {"mailto"})) {
     OpenMailLink(address);
   } else {
     DebugLog("A page may not open %s", AddressForLog(address).c_str());

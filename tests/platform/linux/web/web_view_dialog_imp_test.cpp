@@ -807,15 +807,20 @@ TEST_F(WebViewDialogTest, WhatNothingOpensCanBeSavedUnlessItIsAPage) {
   RemoveServices();
 }
 
-TEST_F(WebViewDialogTest, FramesHaveNoEndlessAddresses) {
-  site_.Add("/page",
-            "<iframe id=long></iframe><iframe id=short></iframe><script>"
-            "const ask = name => 'data:text/html,<img src=' + location.origin + '/' + name + '>';"
-            "document.getElementById('long').src = ask('long') + ' '.repeat(1e6) + '.';"
-            "setTimeout(() => document.getElementById('short').src = ask('short'), 500)</script>");
+TEST_F(WebViewDialogTest, FramesFillNeitherTheProgramsTimeNorItsLog) {
+  std::string log;
+  SetDebugLogSink([&](std::string_view line) { log += line; });
+  site_.Add(
+      "/page",
+      "<iframe src=foo:bar></iframe><iframe id=long></iframe><iframe id=short></iframe><script>"
+      "const ask = name => 'data:text/html,<img src=' + location.origin + '/' + name + '>';"
+      "document.getElementById('long').src = ask('long') + ' '.repeat(1e6) + '.';"
+      "setTimeout(() => document.getElementById('short').src = ask('short'), 500)</script>");
   dialog_.OpenUrl(site_.Address("/page"));
   EXPECT_TRUE(WaitForVisit("/short"));
   EXPECT_EQ(site_.CountVisits("/long"), 0);
+  SetDebugLogSink(nullptr);
+  EXPECT_EQ(log.find("foo:"), log.npos) << log;
 }
 
 }  // namespace
