@@ -17,7 +17,7 @@
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/gtk_look.h"
 #include "platform/linux/desktop/system_opener.h"
-#include "platform/linux/web/web_memory.h"
+#include "platform/linux/web/web_costs.h"
 #include "platform/linux/web/web_options.h"
 #include "platform/linux/web/webkit_library.h"
 #include "platform/user_folders.h"
@@ -94,7 +94,7 @@ bool CanSandbox() {
 // Pages must not fill the user's folders or memory by themselves, nor reach what else the user has.
 WebKitWebContext* MakeContext(WebKitWebsiteDataManager* data) {
   static const bool can_sandbox = CanSandbox();
-  WatchMemoryOfPages();
+  WatchCostsOfPages();
   auto* const context = webkit_web_context_new_with_website_data_manager(data);
   g_object_unref(data);
   webkit_web_context_set_sandbox_enabled(context, can_sandbox);
@@ -121,19 +121,16 @@ WebKitWebContext* GetKeptContext() {
   return context;
 }
 
-// Whether the page may go there itself. This process stands still while WebKit reads a long address
-// here, which it does at every step.
+// Whether the page may go there itself.
 bool MayOpen(WebPage& page, WebKitNavigationAction* action) {
-  constexpr size_t kLongest = 100'000;
   const std::string address =
       ToText(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action)));
-  if (address.size() > kLongest) return false;
   if (IsWebAddress(address)) {
     const auto is_allowed = page.is_allowed;
     return !is_allowed || is_allowed(address);
   }
   if (HasScheme(address, {"about", "data", "blob"})) return true;
-  if (!page.TakePress()) return false;  // a page could fill the log, too
+  if (!page.TakePress()) return false;  // a page could fill the log
   if (HasScheme(address, {"mailto"})) {
     OpenMailLink(address);
   } else {

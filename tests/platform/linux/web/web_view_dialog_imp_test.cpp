@@ -6,6 +6,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <memory>
 #include <thread>
@@ -17,7 +18,7 @@
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/http/trusted_certificates.h"
-#include "platform/linux/web/web_memory.h"
+#include "platform/linux/web/web_costs.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/file_dialog_user.h"
 #include "tests/platform/linux/test_certificate.h"
@@ -212,6 +213,23 @@ TEST_F(WebViewDialogTest, APageThatFillsTheMemoryIsEnded) {
   EndPagesAbove(1);
   EXPECT_TRUE(TryAgainUntil([this] { return site_.CountVisits("/busy") == 2; }));
   EndPagesAbove(1);
+}
+
+// WebKit reads here what a page sends it, however long that takes.
+TEST_F(WebViewDialogTest, APageThatHoldsUpTheProgramIsEnded) {
+  site_.Add("/page", "page");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/page"));
+  const auto work = +[](gpointer) -> gboolean {
+    constexpr time_t kSeconds = 3;
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    const time_t end = time.tv_sec + kSeconds;
+    while (time.tv_sec < end) clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return G_SOURCE_REMOVE;
+  };
+  g_idle_add(work, nullptr);
+  EXPECT_TRUE(TryAgainUntil([this] { return site_.CountVisits("/page") == 2; }));
 }
 
 TEST_F(WebViewDialogTest, AskingForAPrinterStopsNobody) {
@@ -807,18 +825,13 @@ TEST_F(WebViewDialogTest, WhatNothingOpensCanBeSavedUnlessItIsAPage) {
   RemoveServices();
 }
 
-TEST_F(WebViewDialogTest, FramesFillNeitherTheProgramsTimeNorItsLog) {
+TEST_F(WebViewDialogTest, APageFillsNoLogByItself) {
   std::string log;
   SetDebugLogSink([&](std::string_view line) { log += line; });
-  site_.Add(
-      "/page",
-      "<iframe src=foo:bar></iframe><iframe id=long></iframe><iframe id=short></iframe><script>"
-      "const ask = name => 'data:text/html,<img src=' + location.origin + '/' + name + '>';"
-      "document.getElementById('long').src = ask('long') + ' '.repeat(1e6) + '.';"
-      "setTimeout(() => document.getElementById('short').src = ask('short'), 500)</script>");
+  site_.Add("/page",
+            "<iframe src=foo:bar></iframe><script>setTimeout(() => fetch('/done'), 500)</script>");
   dialog_.OpenUrl(site_.Address("/page"));
-  EXPECT_TRUE(WaitForVisit("/short"));
-  EXPECT_EQ(site_.CountVisits("/long"), 0);
+  EXPECT_TRUE(WaitForVisit("/done"));
   SetDebugLogSink(nullptr);
   EXPECT_EQ(log.find("foo:"), log.npos) << log;
 }

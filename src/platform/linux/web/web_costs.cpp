@@ -1,14 +1,16 @@
-#include "platform/linux/web/web_memory.h"
+#include "platform/linux/web/web_costs.h"
 
 #include <glib.h>
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <fstream>
 #include <string>
 #include <vector>
 
 #include "kit/base/debug_log.h"
+#include "platform/linux/desktop/gtk_host.h"
 
 namespace quorli {
 namespace {
@@ -41,11 +43,32 @@ void FindWebProcesses(int parent, std::vector<WebProcess>& found) {
   }
 }
 
+std::vector<WebProcess> GetWebProcesses() {
+  std::vector<WebProcess> processes;
+  FindWebProcesses(getpid(), processes);
+  return processes;
+}
+
+void EndPages(const std::vector<WebProcess>& processes) {
+  for (const WebProcess& process : processes) {
+    if (process.has_page) kill(process.id, SIGKILL);
+  }
+}
+
+void EndPagesAfterStandstill() {
+  constexpr double kMost = 1, kForgiven = 0.1;  // seconds
+  static double standstill = 0;
+  standstill = std::max(standstill - kForgiven, 0.0) + GtkHost::TakeStandstill();
+  if (standstill <= kMost) return;
+  DebugLog("Web pages are ended: the program stood still for %.1f s", standstill);
+  standstill = 0;
+  EndPages(GetWebProcesses());
+}
+
 }  // namespace
 
 void EndPagesAbove(int megabytes) {
-  std::vector<WebProcess> processes;
-  FindWebProcesses(getpid(), processes);
+  const std::vector<WebProcess> processes = GetWebProcesses();
   int pages = 0, others = GetMegabytes(getpid());
   for (const WebProcess& process : processes) {
     (process.has_page ? pages : others) += GetMegabytes(process.id);
@@ -56,17 +79,17 @@ void EndPagesAbove(int megabytes) {
   if (taken <= megabytes) return;
   before = others;  // what stays of it isn't the next page's fault
   DebugLog("Web pages are ended: they take %d MB", taken);
-  for (const WebProcess& process : processes) {
-    if (process.has_page) kill(process.id, SIGKILL);
-  }
+  EndPages(processes);
 }
 
-void WatchMemoryOfPages() {
+void WatchCostsOfPages() {
   const auto watch = +[](gpointer) -> gboolean {
     constexpr int kMost = 2200;  // a plain page takes some 200
     EndPagesAbove(kMost);
+    EndPagesAfterStandstill();
     return G_SOURCE_CONTINUE;
   };
+  GtkHost::TakeStandstill();  // that was before the page
   static const guint timer = g_timeout_add_seconds(1, watch, nullptr);
   static_cast<void>(timer);
 }

@@ -6,7 +6,8 @@ namespace quorli {
 // would only count what a page has in its own, and wait for a pause of the page's scripts.
 void EndPagesAbove(int megabytes);
 
-// Does so from now on, also for what a closed page leaves behind.
-void WatchMemoryOfPages();
+// Ends them when they take too much from now on: memory, also for what a closed page leaves behind,
+// or the program's time. WebKit reads each address here that a page asks for, however long it is.
+void WatchCostsOfPages();
 
 }  // namespace quorli
