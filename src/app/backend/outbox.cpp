@@ -22,7 +22,6 @@
 #include "kit/graphics/remote_image.h"
 #include "platform/service.h"
 #include "platform/user_folders.h"
-#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -283,9 +282,8 @@ void Outbox::Start(OutgoingMessage& message) {
   const bool is_temporary = message.address.kind == Kind::kRoom;
   message.upload_ = uploadFiles(store_, message.picture_file, message.file, is_temporary,
                                 /*busy=*/false, message.record->type == ContentType::kFile);
-  if (!message.upload_ && store_.IsSignedIn()) PostNotice(Text::FileIsGone);
-  Await(message.upload_ ? message.upload_->call : CallHandle(), message, State::kUploading,
-        &Outbox::OnUploaded);
+  if (!message.upload_) return Fail(message, {store_.IsSignedIn() ? Reply::kNoFile : 0});
+  Await(message.upload_->call, message, State::kUploading, &Outbox::OnUploaded);
 }
 
 // The handler doesn't run for a message that has left the outbox meanwhile.

@@ -28,6 +28,7 @@ int32_t GetAdvice(const Reply& reply) {
 std::string ExplainFailure(const Reply& reply, const ScreenText& failure) {
   if (reply.in_doubt()) return GetText(Text::NotKnownYet);
   if (reply.state == Reply::kHeldBack) return GetText(Text::EarlierNotKnownYet);
+  if (reply.state == Reply::kNoFile) return GetText(Text::FileIsGone);
   const auto* const theirs = reply.Data<std::string>();
   if (theirs && reply.Is(CommonRefusal::kOutdated)) {
     return GetText(Text::OthersWroteHere, MakeLine(StripMarkup(*theirs), 300));

@@ -10,7 +10,7 @@ namespace quorli {
 
 void SendAgain(OutgoingMessage& message) {
   GetGameCenter()->outbox().Retry(message).Then([](const Reply& reply) {
-    if (!reply.answered() || reply.ok()) return;
+    if (reply.ok()) return;
     PostServiceEvent(UIEventId::kNoticeRequested, 0, ExplainUnsent(reply, Text::NotSent));
   });
 }

@@ -30,6 +30,8 @@ struct Reply {
   static constexpr int64_t kInDoubt = -1;
   // Not sent, since nobody knows yet whether an earlier one was done.
   static constexpr int64_t kHeldBack = -2;
+  // The file that was to be sent isn't there.
+  static constexpr int64_t kNoFile = -3;
 
   int64_t state = 0;
   std::any data = {};

@@ -233,7 +233,7 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
   }
   screen_.Await(GetGameCenter()->outbox().Send(address, std::move(entries)),
                 [this](const Reply& reply) {
-                  if (!reply.answered() || reply.ok()) return;
+                  if (reply.ok()) return;
                   const bool is_muted = reply.Is(SendChatRefusal::kMuted);
                   is_muted ? screen_.Tell(Text::MayNotWrite)
                            : screen_.ShowNotice(ExplainFailure(reply, Text::NotSent));

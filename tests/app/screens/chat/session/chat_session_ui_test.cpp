@@ -1,8 +1,12 @@
 #include "app/screens/chat/session/chat_session_ui.h"
 
+#include <filesystem>
+#include <fstream>
+
 #include "app/core/overlays/clipboard_menu_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/core/screen/find_screen.h"
+#include "app/core/send_again.h"
 #include "app/screens/chat/compose/chat_input_ui.h"
 #include "app/screens/quizzes/thread/chat_quiz_ui.h"
 #include "kit/graphics/presets/emoji_preset.h"
@@ -10,11 +14,13 @@
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "platform/audio_recorder.h"
+#include "platform/user_folders.h"
 #include "tests/app/screens/chat/session/session_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/support/memory_clipboard.h"
 #include "tests/support/paths.h"
 #include "texts/chat.h"
+#include "texts/common.h"
 #include "texts/profile.h"
 #include "texts/quizzes.h"
 #include "tools/viewer/sample_services.h"
@@ -64,6 +70,23 @@ TEST_F(ChatSessionTest, KeepsWhatCouldNotBeSent) {
   Do("click=再傳一次");
   AnswerSent(41, "一");
   EXPECT_THAT(GetOutgoing(), IsEmpty());
+}
+
+// It may stand below what others have said meanwhile.
+TEST_F(ChatSessionTest, SaysThatAPictureCouldNotBeSent) {
+  const NoticeUI& notice = Open<NoticeUI>();
+  const auto get_notice = [&] {
+    stage_.Wait(0.1f);
+    return notice.Require<KW_Label>("TextLabel")->caption();
+  };
+  const std::string file = GetWritablePath() + "/picked.png";
+  std::ofstream(file) << "a picture";
+  chat_.ShareDraft(MakeDraft({{.path = file, .second_path = file}}));
+  server_.Fail("uploadFiles");
+  EXPECT_EQ(get_notice(), "沒有送出，看一下網路再試。");
+  std::filesystem::remove(GetOutgoing()[0]->picture_file);
+  SendAgain(*GetOutgoing()[0]);
+  EXPECT_EQ(get_notice(), GetText(Text::FileIsGone));
 }
 
 TEST_F(ChatSessionTest, SendsThePictureFirst) {
