@@ -99,7 +99,8 @@ struct ApiClient::Change {
   std::string key;
   std::string question;
   std::string subject;
-  bool is_told;  // whether the user hears what has become of it, after having been left in doubt
+  // Whether the user hears what has become of it, after having been left in doubt.
+  bool is_told = false;
   RefPtr<HTTPRequest> request;
   AnswerHandler finish;
   bool is_under_way = false;
@@ -162,9 +163,15 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     change->next_try = ClockSeconds() + kPause;
     return handle;
   }
-  if (SendChange(change, is_busy)) return handle;
-  std::erase(changes_, change);
-  return {};
+  return StartChange(change, is_busy) ? handle : CallHandle();
+}
+
+bool ApiClient::SendOnce(const RefPtr<HTTPRequest>& request, AnswerHandler handler) {
+  const auto change = std::make_shared<Change>();
+  change->request = request;
+  change->finish = std::move(handler);
+  changes_.push_back(change);
+  return StartChange(change, /*busy=*/false);
 }
 
 // Asked again, a change in doubt keeps its key. Null when there is none.
@@ -197,6 +204,11 @@ void ApiClient::EndOlder(const std::string& subject, const CallHandle& newer) {
     std::erase(changes_, older);
     newer.Then([older](const Reply& reply) { older->EndWithoutAnswer(reply.state); });
   }
+}
+
+bool ApiClient::StartChange(const std::shared_ptr<Change>& change, bool busy) {
+  if (!SendChange(change, busy)) std::erase(changes_, change);
+  return change->is_under_way;
 }
 
 bool ApiClient::SendChange(const std::shared_ptr<Change>& change, bool busy) {

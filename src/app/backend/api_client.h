@@ -120,6 +120,9 @@ class ApiClient : public Store {
   // sees the spinner. The handler is called once on the main thread, whatever comes back, unless
   // the store is gone.
   virtual bool Send(RefPtr<HTTPRequest> request, bool busy = false, AnswerHandler handler = {});
+  // The same for one that the server takes only once, like a change: until an answer comes, it is
+  // sent again.
+  bool SendOnce(const RefPtr<HTTPRequest>& request, AnswerHandler handler);
   // Returns the traits of a call that guests may make as well.
   CallTraits SessionIfAny() const { return IsSignedIn() ? kSession : kPlain; }
 
@@ -151,6 +154,7 @@ class ApiClient : public Store {
   std::shared_ptr<Change> TakeDoubtful(const std::string& key, const std::string& question);
   bool HurryDoubtful(std::string_view call);
   void EndOlder(const std::string& subject, const CallHandle& newer);
+  bool StartChange(const std::shared_ptr<Change>& change, bool busy);
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);
   void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);
   void WaitForAnswer(Change& change);

@@ -223,6 +223,20 @@ TEST_F(ChangesTest, APhotoHasMoreTimeThanWords) {
   EXPECT_GT(server_.Find("uploadFiles")->patience, 5 * server_.Find("likePost")->patience);
 }
 
+TEST_F(ChangesTest, AFileIsSentAgainAfterAnInterruption) {
+  SetClockForTest(now_);
+  const TemporaryFolder folder;
+  const RefPtr<UploadState> upload = uploadFiles(*store_, "", folder.Write("tea.pdf", "tea"),
+                                                 /*is_temporary=*/true, /*busy=*/false);
+  server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
+  Follow(upload->call);
+  server_.Fail("storage");
+  EXPECT_EQ(state_, 0);
+  Wait(5);
+  server_.AnswerExactly("storage", R"({"id":"1"})");
+  EXPECT_EQ(state_, 1);
+}
+
 // Nor does anybody know what was done by a server that doesn't remember.
 TEST_F(StoreTest, AServerWithoutNamesIsAskedOnce) {
   SignIn();

@@ -51,7 +51,7 @@ bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const
   request->SetUploadProgressCallback(ShowProgress(upload));
   const std::string server_url = std::exchange(upload->content_url, get("target_url"));
   upload->progress = 0;
-  const bool is_sent = store.Send(request, /*busy=*/false, [=](Answer& answer) {
+  const bool is_sent = store.SendOnce(request, [=](Answer& answer) {
     const int refusal = answer.is_valid ? 0 : answer.state;  // such as a file that is too large
     EndUpload(upload, answer.node.Find("id") ? Answer::kDone : refusal);
   });
