@@ -56,7 +56,8 @@ void EndPages(const std::vector<WebProcess>& processes) {
 }
 
 void EndPagesAfterStandstill() {
-  constexpr double kMost = 1, kForgiven = 0.1;  // seconds
+  // A slow computer may take half of the time to draw a page that moves.
+  constexpr double kMost = 1, kForgiven = 0.5;  // seconds
   static double standstill = 0;
   standstill = std::max(standstill - kForgiven, 0.0) + GtkHost::TakeStandstill();
   if (standstill <= kMost) return;
