@@ -68,12 +68,17 @@ std::string WriteOrderBook(const Listing& listing, MarketMoment now) {
          "\"}";
 }
 
+// The minute whose bar has that trade: the next full one. That of the opening has its trades, too.
+int GetMinute(int trade) {
+  return std::max((GetTradeSecond(trade) + 59) / 60, GetTradeSecond(0) / 60 + 1);
+}
+
 // Appends the bars of one day that end after a trade. A bar is stamped with the time of its end.
 void AppendBars(const Listing& listing, int minutes, MarketMoment last, int after,
                 std::string* bars) {
   const TradingDay day(listing, last.day);
   const auto get_end = [=](int trade) {
-    return (GetTradeSecond(trade) / 60 / minutes + 1) * minutes;
+    return (GetMinute(trade) + minutes - 1) / minutes * minutes;
   };
   for (int first = 0, trade = 0; trade <= last.trade; ++trade) {
     const int end = get_end(trade);
@@ -158,9 +163,12 @@ std::optional<std::string> WriteTotalsOfTopic(std::string_view destination, Mark
 std::string WriteTradeHistory(const Listing& listing, MarketMoment now) {
   const TradingDay day(listing, now.day);
   std::string trades;
-  for (int previous = -1, trade = 0; previous < now.trade;
-       previous = trade, trade = std::min(trade + kHistoryStride, now.trade)) {
+  for (int previous = -1, trade = 0; trade <= now.trade; ++trade) {
+    // The last one of a minute has its price, and tells what was traded by then.
+    const bool is_last = trade == now.trade || GetMinute(trade) != GetMinute(trade + 1);
+    if (trade % kHistoryStride != 0 && !is_last) continue;
     AppendElement('"' + FormatTrade(listing, day, {now.day, trade}, previous) + '"', &trades);
+    previous = trade;
   }
   return R"({"symbol":")" + std::string(listing.code) + R"(","match":[)" + trades + "]}";
 }

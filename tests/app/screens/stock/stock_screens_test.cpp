@@ -8,6 +8,7 @@
 #include "app/screens/stock/stock_links.h"
 #include "app/screens/stock/stock_list_ui.h"
 #include "app/stock/chart/number_formats.h"
+#include "app/stock/chart/row_builders.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/html/html_viewer.h"
@@ -163,6 +164,20 @@ TEST_F(StockScreens, AStockThatHasNotBeenTradedShowsWhatIsKnown) {
       R"({"content":"{\"dayHighLow\":\"0,0\",\"match\":\"119,1,1,0,20260711083000,118,120,1\"}"})");
   Do("wait=0.1");
   EXPECT_THAT(Find<KW_HTMLViewer>("IntradayUI", "Description1").text(), HasSubstr("開 -&nbsp;"));
+}
+
+TEST_F(StockScreens, AMinuteIsTheSameAmongTheDaysTradesAndTheBars) {
+  StockFeeds& feeds = GetStockCenter()->feeds();
+  const std::vector<ChartRow> day = BuildRealTimeRows(feeds.GetQuote("1001").GetMatchRows());
+  const std::vector<ChartRow> bars =
+      BuildMinuteRows(feeds.FindCorvaneKBars(1, "1001")->rows(), /*minutes=*/1);
+  ASSERT_GT(day.size(), 60u);
+  // The first bar also has the trades at the opening.
+  for (size_t age = 1; age < day.size() - 1; ++age) {
+    const ChartRow &minute = day[day.size() - age], &bar = bars[bars.size() - age];
+    ASSERT_THAT(bar.date + ":00", HasSubstr(minute.date));
+    ASSERT_EQ(std::pair(minute.close, minute.volume), std::pair(bar.close, bar.volume)) << bar.date;
+  }
 }
 
 TEST_F(StockScreens, LongPricesBreakNoFiguresApart) {
