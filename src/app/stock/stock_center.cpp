@@ -101,7 +101,14 @@ void PLIX_Center::Tick(float seconds) {
 PLIX_Center::StockInfo PLIX_Center::FindStock(const std::string& code) {
   std::string id;
   feeds().SubscribeQuote(code, &id);
+  if (feeds_.IsQuoteFailing(code)) return {};  // what was heard before is old
   return {!id.empty(), ReadLiveQuote(feeds_.GetQuote(code))};
+}
+
+// Each subscription begins with the present quote.
+void PLIX_Center::RenewQuote(const std::string& code) {
+  feeds_.quotes().Unsubscribe(code);
+  feeds_.GetQuote(code).ForgetQuote();
 }
 
 // --- Requests ---

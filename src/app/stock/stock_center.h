@@ -98,6 +98,8 @@ class PLIX_Center {
   }
   // Returns what is known now, and subscribes the stock if need be.
   StockInfo FindStock(const std::string& code);
+  // For a price that has turned out to be an old one: there is none until the feed tells it anew.
+  void RenewQuote(const std::string& code);
 
   // --- Requests ---
   // The node holds the parsed reply, if there is one.

@@ -13,6 +13,7 @@
 #include "app/screens/fishing/pool_scene.h"
 #include "app/screens/items/item_frame_ui.h"
 #include "app/screens/stock/buy_stock_ui.h"
+#include "app/stock/stock_center.h"
 #include "app/stock/stock_preset.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/ui/controls/label.h"
@@ -332,6 +333,7 @@ void FishingUI::Buy(const RefPtr<Item>& prize) {
   Await(purchase, [this, prize](const Reply& reply) {
     UpdateCounters();
     if (reply.Is(BuyItemRefusal::kPriceMoved)) {
+      GetStockCenter()->RenewQuote(prize->sub_type);
       ShowNotice(Text::SharePriceMoved);
       return Redeem(prize, prize->quantity);  // the catch isn't lost
     }

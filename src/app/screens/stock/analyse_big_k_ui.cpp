@@ -15,6 +15,7 @@
 #include "kit/base/date_time.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/look.h"
+#include "texts/stocks.h"
 
 namespace quorli {
 namespace {
@@ -49,7 +50,9 @@ void AnalyseBigKUI::BindControls(ContextObjects& context) {
   using enum UIEventId;
   EachFrame([this](float seconds) {
     watch_.Update(seconds);
-    Require("NoQuotesLabel")->SetVisible(HasLostQuotes(watch_.security()));
+    const bool has_lost_quotes = HasLostQuotes(watch_.security());
+    Require<KW_Label>("NoQuotesLabel")
+        ->SetCaption(has_lost_quotes ? GetText(Text::NoLiveQuotes) : "");
   });
   WhenShown([this] { UpdateQuoteHeader(); });
   Listen({kQuoteUpdated, kIndexUpdated}, [this] { UpdateQuoteHeader(); });

@@ -7,6 +7,7 @@
 #include "app/core/input/digit_field.h"
 #include "app/core/markup_links.h"
 #include "app/core/screen/form_ui.h"
+#include "app/screens/stock/chart/readouts.h"
 #include "app/stock/chart/number_formats.h"
 #include "app/stock/figures.h"
 #include "app/stock/stock_center.h"
@@ -72,8 +73,7 @@ void BuyStockUI::SetQuantity(int32_t quantity) {
 }
 
 void BuyStockUI::UpdateStock() {
-  if (const std::optional<LiveQuote> quote = GetStockCenter()->FindStock(code_).quote)
-    price_ = quote->price;
+  price_ = GetStockCenter()->FindStock(code_).quote.value_or(LiveQuote()).price;
   const std::string title =
       GetStockName(code_).value_or(item_ ? item_->name : "") + "(" + code_ + ")";
   Require<KW_HTMLViewer>("TitleHTML")
@@ -87,10 +87,12 @@ void BuyStockUI::UpdateTotal() {
   // rounds a purchase up, and a sale down.
   const int64_t total = (std::llround(price_ * 100.0) * quantity_ + (item_ ? 0 : 99)) / 100;
   const int32_t coins = GetGameCenter()->user.coins;
-  Require<KW_HTMLViewer>("TotalHTML")
-      ->SetText(
-          item_ ? GetText(Text::SaleTotal, total, item_->quantity - quantity_)
-                : GetText(Text::SharesTotal, total, total > coins ? "#c2313b" : "#0f6385", coins));
+  const auto write_total = [&] {
+    if (price_ == 0) return ExplainMissingPrice(code_);
+    if (item_) return GetText(Text::SaleTotal, total, item_->quantity - quantity_);
+    return GetText(Text::SharesTotal, total, total > coins ? "#c2313b" : "#0f6385", coins);
+  };
+  Require<KW_HTMLViewer>("TotalHTML")->SetText(write_total());
   Require("YesButton")->SetEnabled(price_ > 0 && quantity_ > 0 && (item_ || total <= coins));
 }
 

@@ -20,7 +20,6 @@ enum class SellItemRefusal { kPriceMoved = 6 };
 
 StockItem::StockItem(RefPtr<Item> held)
     : item(std::move(held)), code(item->sub_type), title(item->name + " " + code) {
-  quote.price = item->value;
   right_text = GetText(Text::SharesHeld, item->quantity);
   button = ItemButton::kWorks;
 }
@@ -30,9 +29,10 @@ StockItem::StockItem(const PoolPrize& prize)
 
 void StockItem::UpdateQuote() {
   const std::optional<LiveQuote> live = GetStockCenter()->FindStock(code).quote;
-  if (!live) return;
-  quote = *live;
-  if (item) {
+  quote = live.value_or(LiveQuote());
+  if (!live) {
+    (item ? left_text : figures) = ExplainMissingPrice(code);
+  } else if (item) {
     left_text = GetText(Text::CostAndReturn, item->init_value,
                         FormatPercentChange(item->init_value, quote.price));
   } else {
@@ -42,7 +42,7 @@ void StockItem::UpdateQuote() {
 }
 
 float StockItem::GetReturn() const {
-  return item ? GetPercentChange(item->init_value, quote.price) : 0;
+  return item && quote.price > 0 ? GetPercentChange(item->init_value, quote.price) : 0;
 }
 
 void StockListUI::BindControls(ContextObjects& context) {
@@ -97,8 +97,11 @@ void StockListUI::OnItemClick(StockItem& item, int part) {
 void StockListUI::Sell(const Item& item) {
   GameCenter& store = *GetGameCenter();
   Await(sellItem(store, item, sell_dialog_->quantity(), sell_dialog_->price()),
-        [this, before = store.user.coins](const Reply& reply) {
-          if (reply.Is(SellItemRefusal::kPriceMoved)) return ShowNotice(Text::SharePriceMoved);
+        [this, code = item.sub_type, before = store.user.coins](const Reply& reply) {
+          if (reply.Is(SellItemRefusal::kPriceMoved)) {
+            GetStockCenter()->RenewQuote(code);
+            return ShowNotice(Text::SharePriceMoved);
+          }
           if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::SharesNotSold));
           const int32_t coins = GetGameCenter()->user.coins;
           ShowNotice(GetText(Text::SharesSold, coins - before, coins));

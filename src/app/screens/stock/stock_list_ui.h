@@ -26,7 +26,7 @@ class StockItem : public ItemInfo {
   const RefPtr<Item> item;  // null for a prize
   const std::string code;
   const std::string title;
-  LiveQuote quote;
+  LiveQuote quote;      // its figures are 0 while there is none
   std::string figures;  // of a prize: the day so far
 };
 

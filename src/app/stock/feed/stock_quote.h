@@ -54,6 +54,8 @@ class QuoteSubscription : public FeedSubscription {
   const std::optional<MatchRow>& GetLastMatch() const { return last_match_; }
   const std::optional<PriceLimits>& GetPriceLimits() const { return limits_; }
   const std::optional<PriceSpan>& GetDayHighLow() const { return day_span_; }
+  // Until the next message.
+  void ForgetQuote() { last_match_.reset(), limits_.reset(), day_span_.reset(); }
 
  protected:
   // Returns whether the content had a trade.

@@ -354,6 +354,10 @@ TEST_F(FishingTest, AStockIsBoughtInTheChosenQuantity) {
 
   Answer("buyItem", R"("state":6)");
   Do("click=YesButton");
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("buyItem"))) << "at the old price";
+  market.Push("1003", 30);
+  stage_.Wait(0.1f);
+  Do("click=YesButton");
   ASSERT_THAT(server_.waiting(), testing::Contains("buyItem")) << "offered again, at the new price";
   EXPECT_EQ(*server_.Find("buyItem")->GetParam("quantity"), "2");
 }

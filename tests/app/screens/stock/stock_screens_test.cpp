@@ -47,6 +47,14 @@ class StockScreens : public ScreenTest {
   }
   std::string GetReadout() { return Find<KW_HTMLViewer>("CandleChartUI", "Description0").text(); }
   float GetPrice(const char* code) { return GetStockCenter()->FindStock(code).quote->price; }
+  // Until nobody expects a quote soon.
+  void LoseQuotes(const char* code) {
+    for (int attempt = 0; attempt < 3; ++attempt) {
+      GetStockCenter()->FindStock(code);
+      GetStockCenter()->Tick(60);
+    }
+    stage_.Wait(0.1f);
+  }
 
   SampleMarket market_;
 };
@@ -253,6 +261,8 @@ TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "5");
   Answer("sellItem", R"("state":6)");
   EXPECT_EQ(notice.caption(), GetText(Text::SharePriceMoved));
+  Do("see=--.--");
+  market_.Push("1001", 30);
 
   Do("click=賣出");
   Do("click=QuantityEdit");
@@ -265,11 +275,28 @@ TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "1");
 }
 
-TEST_F(StockScreens, SharesAreNotSoldBeforeTheirPriceIsKnown) {
+TEST_F(StockScreens, SharesHaveNoPriceWithoutAQuote) {
   SignIn();
   Open<StockListUI>();
-  Answer("getItemList", R"("list":[{"id":"7","type":1,"sub_type":"1002","quantity":5}])");
+  Answer("getItemList",
+         R"("list":[{"id":"7","type":1,"sub_type":"1002","value":50,"quantity":5}])");
+  Do("see=--.--");
+  EXPECT_FALSE(stage_.Do("see=50.00"));
   Do("click=賣出");
+  Do("see=正在載入");
+  EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
+  Do("click=NoButton");
+
+  market_.Push("1002");
+  stage_.Wait(0.1f);
+  const std::string price = FormatPrice(GetPrice("1002"));
+  Do("see=" + price);
+  LoseQuotes("1002");
+  EXPECT_FALSE(stage_.Do("see=" + price)) << "it is an old one";
+  Do("see=現在收不到即時報價");
+  Do("click=賣出");
+  EXPECT_THAT(Find<KW_HTMLViewer>("BuyStockUI", "TotalHTML").text(),
+              HasSubstr("現在收不到即時報價"));
   EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
 }
 

@@ -1,6 +1,7 @@
 #include "app/screens/stock/chart/readouts.h"
 
 #include "app/stock/chart/number_formats.h"
+#include "app/stock/stock_center.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/look.h"
 #include "texts/stocks.h"
@@ -126,6 +127,12 @@ std::string WriteDayReadout(const LiveQuote& quote) {
   };
   return GetText(Text::DayReadout, write(quote.open), write(quote.high), write(quote.low),
                  FormatThousands(quote.volume));
+}
+
+std::string ExplainMissingPrice(const std::string& code) {
+  StockFeeds& feeds = GetStockCenter()->feeds();
+  if (feeds.IsQuoteFailing(code)) return GetText(Text::NoLiveQuotes);
+  return GetText(ReadLimits(feeds.GetQuote(code)) ? Text::NotTradedToday : Text::StockDataComing);
 }
 
 std::string WriteAverages(const ChartRow& row) {

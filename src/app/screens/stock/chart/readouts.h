@@ -36,6 +36,8 @@ std::string WriteNet(int32_t lots);
 
 std::string WriteMinuteReadout(const ChartRow& row, float reference);
 std::string WriteDayReadout(const LiveQuote& quote);
+// Why a stock has no price now.
+std::string ExplainMissingPrice(const std::string& code);
 
 // For the pages of investors and margin: the reported averages, and the board.
 std::string WriteAverages(const ChartRow& row);
