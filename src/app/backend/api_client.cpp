@@ -234,7 +234,9 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
     return;
   }
   std::erase(changes_, change);
-  if (answer.is_repeated) {
+  // The user may have pressed a button of something that isn't there any more.
+  const bool is_gone = change->is_told && answer.state == static_cast<int>(CommonRefusal::kGone);
+  if (answer.is_repeated || is_gone) {
     ForEachList([](auto& list) { list.MakeDue(); });
     PostServiceEvent(UIEventId::kRefreshRequested);  // for those that only screens ask for
   }

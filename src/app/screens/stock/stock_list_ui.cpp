@@ -2,6 +2,7 @@
 
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
+#include "app/backend/refusals.h"
 #include "app/core/list/item_painter.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/stock/buy_stock_ui.h"
@@ -102,6 +103,7 @@ void StockListUI::Sell(const Item& item) {
             GetStockCenter()->RenewQuote(code);
             return ShowNotice(Text::SharePriceMoved);
           }
+          if (reply.Is(CommonRefusal::kGone)) return ShowNotice(Text::SharesHeldChanged);
           if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::SharesNotSold));
           const int32_t coins = GetGameCenter()->user.coins;
           ShowNotice(GetText(Text::SharesSold, coins - before, coins));

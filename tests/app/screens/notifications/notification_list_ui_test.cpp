@@ -63,6 +63,7 @@ TEST_F(NotificationListTest, ARequestThatAnotherManagerHasHandledLeavesTheList) 
   Answer("handleJoinRequest", R"("state":11)");
   ReadMessage();
   Answer("setNotificationStatus");
+  AnswerAll("getNotificationList");
   Do("see=" + GetText(Text::NoNotifications));
 }
 

@@ -300,6 +300,23 @@ TEST_F(StockScreens, SharesHaveNoPriceWithoutAQuote) {
   EXPECT_FALSE(Find("BuyStockUI", "YesButton").enabled());
 }
 
+TEST_F(StockScreens, SharesThatWereSoldElsewhereAreCountedAgain) {
+  SignIn();
+  const KW_Label& notice = *Open<NoticeUI>().Require<KW_Label>("TextLabel");
+  Open<StockListUI>();
+  const auto answer_shares = [&](const std::string& quantity) {
+    Answer("getItemList",
+           R"("list":[{"id":"7","type":1,"sub_type":"1001","quantity":)" + quantity + "}]");
+    Do("see=" + GetText(Text::SharesHeld, std::stoi(quantity)));
+  };
+  answer_shares("3");
+  Do("click=賣出");
+  Do("click=YesButton");
+  Answer("sellItem", R"("state":11)");
+  EXPECT_EQ(notice.caption(), GetText(Text::SharesHeldChanged));
+  answer_shares("1");
+}
+
 TEST_F(StockScreens, SharesAreBoughtOnlyWithEnoughCoins) {
   store_.user.coins = static_cast<int32_t>(2.5f * GetPrice("1001"));
   auto& dialog = stage_.manager().Create<BuyStockUI>();
