@@ -1,5 +1,6 @@
 #include "app/screens/stock/stock_list_ui.h"
 
+#include "app/backend/calls/account_calls.h"
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/refusals.h"
@@ -103,7 +104,10 @@ void StockListUI::Sell(const Item& item) {
             GetStockCenter()->RenewQuote(code);
             return ShowNotice(Text::SharePriceMoved);
           }
-          if (reply.Is(CommonRefusal::kGone)) return ShowNotice(Text::SharesHeldChanged);
+          if (reply.Is(CommonRefusal::kGone)) {
+            getUserData(*GetGameCenter(), "");  // who sold them elsewhere has more coins
+            return ShowNotice(Text::SharesHeldChanged);
+          }
           if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::SharesNotSold));
           const int32_t coins = GetGameCenter()->user.coins;
           ShowNotice(GetText(Text::SharesSold, coins - before, coins));

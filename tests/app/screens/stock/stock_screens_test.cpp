@@ -315,6 +315,8 @@ TEST_F(StockScreens, SharesThatWereSoldElsewhereAreCountedAgain) {
   Answer("sellItem", R"("state":11)");
   EXPECT_EQ(notice.caption(), GetText(Text::SharesHeldChanged));
   answer_shares("1");
+  Answer("getUserData", R"("user":{"uid":"1000000001","coins":475})");
+  EXPECT_EQ(store_.user.coins, 475);
 }
 
 TEST_F(StockScreens, SharesAreBoughtOnlyWithEnoughCoins) {
