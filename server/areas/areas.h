@@ -120,10 +120,7 @@ void EndPurchases(Call& call, const std::string& channel, const std::string& uid
 // Ends the renewal of a subscription, if there is one, and says why. What was paid for stays usable
 // until its time is over.
 void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
-                const std::string& reason, bool may_resume = false);
-// Somebody has to pay again: a renewal that may resume does so, if its time isn't over, and says
-// so.
-void ResumeRenewal(Call& call, const std::string& channel, const std::string& uid);
+                const std::string& reason);
 // Ends the renewals that have become needless, such as a new manager's, and tells the subscribers:
 // none rests, and goes on without a word when its reason is gone.
 void EndNeedlessRenewals(Call& call);

@@ -619,7 +619,6 @@ void HandleMember(Call& call) {
     EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));
   } else if (method == kEndManagement) {
     EndManagement(call, {{"channel", call.Get("channel_sn")}, {"uid", call.Get("target_uid")}});
-    ResumeRenewal(call, call.Get("channel_sn"), call.Get("target_uid"));
   } else {
     call.Change(action.change +
                 std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
@@ -660,8 +659,8 @@ void PassOnChannel(Call& call) {
   call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
   TellMember(call, channel, heir);
   TellOfNewOwner(call);
-  for (const std::string& uid : call.FindTexts(
-           "SELECT uid FROM subscription WHERE channel_id = :channel_sn AND auto_renewal")) {
+  for (const std::string& uid :
+       call.FindTexts("SELECT uid FROM renewal WHERE channel_id = :channel_sn")) {
     EndRenewal(call, channel, uid, "這個社群換人主持了");
   }
 }

@@ -24,7 +24,7 @@ CREATE TABLE IF NOT EXISTS subscription (
   type INTEGER NOT NULL,
   cost INTEGER NOT NULL DEFAULT 0,
   status INTEGER NOT NULL DEFAULT 0,
-  auto_renewal INTEGER NOT NULL DEFAULT 0,  -- with status 4: it may resume
+  auto_renewal INTEGER NOT NULL DEFAULT 0,
   discount INTEGER NOT NULL DEFAULT 0  -- percent
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS subscription_by_user ON subscription (uid, channel_id);
@@ -130,8 +130,7 @@ SELECT r.channel_id, r.uid, CASE
   WHEN c.creator = r.uid OR m.is_proxy OR m.bypass_pay THEN '你在這裡不用付費'
   WHEN r.uid NOT IN (SELECT uid FROM login) THEN '你的帳號刪除了'
   WHEN EXISTS (SELECT 1 FROM unpayable WHERE uid = c.creator) THEN '主持人還沒填收款資料'
-  END AS reason,
-  coalesce(m.is_proxy, 0) AS may_resume
+  END AS reason
 FROM renewal r JOIN channel c ON c.id = r.channel_id
 LEFT JOIN member m ON m.channel_id = r.channel_id AND m.uid = r.uid;
 
@@ -297,11 +296,11 @@ void GetSubscriptions(Call& call) {
 
 void CancelSubscription(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM my_subscription WHERE id = :subscriptionId "
-                          "AND status = 4 AND NOT auto_renewal"),
+                          "AND status = 4"),
                 kAlreadyCancelled);
   AddBegunMonths(call, call.asker);
   Call::Require(call.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
-                            "WHERE id = :subscriptionId AND uid = asker() AND status IN (1, 4, 8)"),
+                            "WHERE id = :subscriptionId AND uid = asker() AND status IN (1, 8)"),
                 kNotFound);
 }
 
@@ -472,34 +471,17 @@ constexpr CallEntry kCalls[] = {
 }  // namespace
 
 void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
-                const std::string& reason, bool may_resume) {
+                const std::string& reason) {
   AddBegunMonths(call, uid);
-  const std::string renewal = " WHERE channel_id = :channel AND uid = :uid AND auto_renewal";
-  const Values values{{"channel", channel}, {"uid", uid}, {"may_resume", may_resume ? "1" : "0"}};
-  const bool has_ended = call.database.Change(
-      "UPDATE subscription SET status = 4" + renewal + " AND status IN (1, 8)", values);
-  call.database.Change("UPDATE subscription SET auto_renewal = @may_resume" + renewal, values);
-  if (!has_ended) return;
-  Notify(call, uid,
-         {.type = NoticeType::kSubscription,
-          .text = reason + "，訂閱到期後不會再續。",
-          .channel = channel});
-}
-
-void ResumeRenewal(Call& call, const std::string& channel, const std::string& uid) {
-  const Values values{{"channel", channel}, {"uid", uid}};
-  if (!call.database.Change("UPDATE subscription SET status = 1 WHERE channel_id = :channel "
-                            "AND uid = :uid AND status = 4 AND auto_renewal "
-                            "AND end_time > unixepoch()",
-                            values)) {
-    return;
+  if (call.database.Change("UPDATE subscription SET status = 4, auto_renewal = 0 "
+                           "WHERE channel_id = :channel AND uid = :uid AND status IN (1, 8) "
+                           "AND auto_renewal",
+                           {{"channel", channel}, {"uid", uid}})) {
+    Notify(call, uid,
+           {.type = NoticeType::kSubscription,
+            .text = reason + "，訂閱到期後不會再續。",
+            .channel = channel});
   }
-  const std::string cost = call.database.FindTexts(
-      "SELECT cost FROM renewal WHERE channel_id = :channel AND uid = :uid", values)[0];
-  Notify(call, uid,
-         {.type = NoticeType::kSubscription,
-          .text = "你在這裡又要付費了，訂閱到期後會再續，每月 " + cost + " 元。",
-          .channel = channel});
 }
 
 void EndPurchases(Call& call, const std::string& channel, const std::string& uid) {
@@ -515,23 +497,21 @@ void EndPurchases(Call& call, const std::string& channel, const std::string& uid
 }
 
 void EndNeedlessRenewals(Call& call) {
-  std::vector<std::array<std::string, 4>> renewals;
+  std::vector<std::array<std::string, 3>> renewals;
   Rows rows = call.database.Find(
-      "SELECT channel_id, uid, reason, may_resume FROM needless_renewal WHERE reason IS NOT NULL");
+      "SELECT channel_id, uid, reason FROM needless_renewal WHERE reason IS NOT NULL");
   while (rows.Next()) {
-    renewals.push_back({std::string(rows.GetText(0)), std::string(rows.GetText(1)),
-                        std::string(rows.GetText(2)), std::string(rows.GetText(3))});
+    renewals.push_back(
+        {std::string(rows.GetText(0)), std::string(rows.GetText(1)), std::string(rows.GetText(2))});
   }
-  for (const auto& [channel, uid, reason, may_resume] : renewals) {
-    EndRenewal(call, channel, uid, reason, may_resume == "1");
-  }
+  for (const auto& [channel, uid, reason] : renewals) EndRenewal(call, channel, uid, reason);
 }
 
 void FollowPrice(Call& call) {
   EndNeedlessRenewals(call);
   call.Change(
       "UPDATE subscription SET cost = min(cost, @price - @price * discount / 100) "
-      "WHERE channel_id = :channel_sn AND auto_renewal");
+      "WHERE id IN (SELECT id FROM renewal WHERE channel_id = :channel_sn)");
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM renewal WHERE channel_id = :channel_sn")) {
     call.Set("_subscriber", uid);

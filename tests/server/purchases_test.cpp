@@ -632,19 +632,16 @@ TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
   const struct {
     const char* told;
     std::function<void()> end, undo;
-  } kEnds[] = {{"這個社群現在免費，訂閱到期後不會再續。", [&] { change("0", "1"); }, [] {}},
-               {"這個社群改成一次付清了，訂閱到期後不會再續。", [&] { change("199", "2"); }, [] {}},
-               {"你在這裡不用付費，訂閱到期後不會再續。", [&] { manage("4"); },
-                [&] {
-                  server.Query("UPDATE subscription SET end_time = 1");
-                  manage("5");
-                }},
-               {"你不在這個社群裡了，訂閱到期後不會再續。",
-                [&] {
-                  guest.Call("leaveChannel", wanted);
-                  guest.Call("joinChannel", wanted);
-                },
-                [] {}}};
+  } kEnds[] = {
+      {"這個社群現在免費，訂閱到期後不會再續。", [&] { change("0", "1"); }, [] {}},
+      {"這個社群改成一次付清了，訂閱到期後不會再續。", [&] { change("199", "2"); }, [] {}},
+      {"你在這裡不用付費，訂閱到期後不會再續。", [&] { manage("4"); }, [&] { manage("5"); }},
+      {"你不在這個社群裡了，訂閱到期後不會再續。",
+       [&] {
+         guest.Call("leaveChannel", wanted);
+         guest.Call("joinChannel", wanted);
+       },
+       [] {}}};
   for (const auto& [told, end, undo] : kEnds) {
     SCOPED_TRACE(told);
     const auto reads = [&] { return StateOf(guest.Call("getTopicList", wanted)) == 1; };
@@ -663,32 +660,6 @@ TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
     EXPECT_FALSE(reads());
     server.Query("DELETE FROM subscription");
   }
-}
-
-// Or the owner could get rid of those who pay less than newcomers.
-TEST_F(Purchases, ATimeAsManagerTakesNobodysRenewalAway) {
-  const Fields wanted{{"channel_sn", paid}};
-  Press(server, TextAt(guest.Call("addSubscription", wanted), "url"), "pay=1");
-  guest.Call("joinChannel", wanted);
-  owner.Call("submitChannel",
-             {{"channel_sn", paid}, {"name", "x"}, {"is_public", "1"}, {"price", "300"}});
-  const auto manage_for_a_moment = [&](const std::function<void()>& meanwhile) {
-    for (const char* method : {"4", "5"}) {
-      owner.Call("handleChannelMember",
-                 {{"channel_sn", paid}, {"target_uid", guest.uid}, {"method", method}});
-      if (*method == '4') meanwhile();
-    }
-    return server.Query("SELECT status, auto_renewal, cost FROM subscription WHERE uid = '" +
-                        guest.uid + "'");
-  };
-  EXPECT_EQ(manage_for_a_moment([] {}), "1 1 199\n");
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              testing::Contains("你在這裡又要付費了，訂閱到期後會再續，每月 199 元。"));
-  const auto cancel = [&] {
-    const std::string id = TextAt(guest.Call("getSubscribeList"), "list/id");
-    EXPECT_EQ(StateOf(guest.Call("cancelSubscription", {{"subscriptionId", id}})), 1);
-  };
-  EXPECT_EQ(manage_for_a_moment(cancel), "4 0 199\n");
 }
 
 TEST_F(Purchases, ARenewalThatAnOlderServerLetRestEndsWithTheNextStart) {
