@@ -38,12 +38,14 @@ UNION ALL SELECT id FROM room
 UNION ALL SELECT id FROM channel
 UNION ALL SELECT uid FROM user;
 
--- Notices that their receivers see: none from people whom they have blocked, and none about what is
--- gone. What has no id, such as the price of a channel, doesn't go.
+-- Notices that their receivers see: none from people whom they have blocked, unless these only speak
+-- for a channel, and none about what is gone. What has no id, such as the price of a channel, doesn't
+-- go.
 CREATE TEMP VIEW valid_notification AS
 SELECT n.* FROM notification n
 WHERE n.status < 2
-  AND NOT EXISTS (SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id)
+  AND (n.type IN (9, 10, 18) OR NOT EXISTS (
+    SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id))
   AND (n.content_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.content_id))
   AND (n.subject NOT GLOB '[0-9]*' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.subject));
 
@@ -147,7 +149,7 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                     "SELECT 1 FROM valid_notification v WHERE v.id = notification.id))",
                 values)
           .Next();
-  // What was changed only for a moment can still be read, but not all that came before it: those of
+  // What was changed only for a moment can still be read, but no endless line of changes: those of
   // others stay in view.
   call.database.Change(
       "UPDATE notification SET status = 1" + same + " AND type IN (14, 15) AND text <> :text",
@@ -155,7 +157,7 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
   call.database.Change("DELETE FROM notification" + same, values);
   call.database.Change(
       "DELETE FROM notification WHERE id IN (SELECT id FROM notification" + of_subject +
-          " AND type IN (14, 15) AND status < 2 ORDER BY id DESC LIMIT -1 OFFSET 2)",
+          " AND type IN (14, 15) AND status < 2 ORDER BY id DESC LIMIT -1 OFFSET 10)",
       values);
   call.database.Change(
       "DELETE FROM notification WHERE id IN (SELECT id FROM passing_notification WHERE uid = :uid "

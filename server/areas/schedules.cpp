@@ -219,7 +219,8 @@ void TellMembers(Call& call, const std::string& news, const std::string& subject
   for (const std::string& uid : call.FindTexts(
            "SELECT uid FROM signup WHERE schedule_id = :schedule_sn AND is_paid "
            "UNION SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND uid NOT IN "
-           "(SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1) "
+           "(SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
+           "UNION ALL SELECT uid FROM block WHERE target_uid = asker()) "
            "EXCEPT SELECT asker()")) {
     Notify(call, uid, notice);
   }

@@ -319,7 +319,7 @@ TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
       if (call.starts_with("remove") || call.starts_with("del") || call == "leaveChannel") continue;
       for (const TestClient* asker : {&manager, &owner}) {
         server.Query("DELETE FROM notification; DELETE FROM published");
-        for (int i = 0; i < 5; ++i) {
+        for (int i = 0; i < 12; ++i) {
           Fields request = MakeRequest(rule);
           request.insert(request.begin(), {"text", std::to_string(i)});
           request.emplace_back("name", std::to_string(i));
@@ -327,10 +327,12 @@ TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
           asker->Call(call, request);
         }
         EXPECT_EQ(server.Query("SELECT uid, text FROM notification GROUP BY uid, type, sender_id, "
-                               "subject HAVING count(*) > 1 + (type IN (14, 15))"),
+                               "subject HAVING count(*) > iif(type IN (14, 15), 10, 1)"),
                   "")
             << call;
-        EXPECT_EQ(server.Query("SELECT text FROM notification WHERE sender_id <> '' AND uid = '" +
+        EXPECT_EQ(server.Query("SELECT text FROM notification WHERE sender_id = '" + asker->uid +
+                               "' "
+                               "AND type NOT IN (9, 10, 18) AND uid = '" +
                                annoyed.uid + "'"),
                   "")
             << call;

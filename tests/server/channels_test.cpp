@@ -11,6 +11,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 class Channels : public ChannelTest {
  protected:
@@ -521,7 +522,7 @@ TEST_F(Channels, NobodyIsNotifiedWithoutEnd) {
 }
 
 // However often somebody changes one thing, the notices of others stay in view.
-TEST_F(Channels, ChangesOfOneThingAreToldTwiceAtMostAndGoWithIt) {
+TEST_F(Channels, ChangesOfOneThingAreToldTenTimesAtMostAndGoWithIt) {
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const auto make_manager = [&](const char* method) {
     owner.Call("handleChannelMember",
@@ -530,9 +531,8 @@ TEST_F(Channels, ChangesOfOneThingAreToldTwiceAtMostAndGoWithIt) {
   const auto list = [](const TestClient& client) {
     return TextsOf(client.Call("getNotificationList"), "list", "text");
   };
-  for (int i = 0; i < 5; ++i) make_manager("5"), make_manager("4");
-  EXPECT_THAT(list(stranger), ElementsAre("「owner」改了你在這裡的權限：你現在是這裡的管理員。",
-                                          "「owner」改了你在這裡的權限：你不再是這裡的管理員。"));
+  for (int i = 0; i < 6; ++i) make_manager("5"), make_manager("4");
+  EXPECT_THAT(list(stranger), SizeIs(10));
   const std::string lesson =
       TextAt(owner.Call("submitSchedule",
                         {{"channel_sn", channel}, {"name", "課"}, {"start_time", "2090/1/1"}}),
@@ -553,8 +553,8 @@ TEST_F(Channels, ChangesOfOneThingAreToldTwiceAtMostAndGoWithIt) {
       id = TextAt(answer, kind.answer);
     };
     write(owner, "原來的");
-    for (int i = 0; i < 5; ++i) write(stranger, "改" + std::to_string(i));
-    EXPECT_THAT(list(owner), ElementsAre(HasSubstr("改4"), HasSubstr("改3"))) << kind.send;
+    for (int i = 0; i < 12; ++i) write(stranger, "改" + std::to_string(i));
+    EXPECT_THAT(list(owner), SizeIs(10)) << kind.send;
     owner.Call("setNotificationStatus", {{"status", "1"}});
     owner.Call(kind.remove, {{"channel_sn", channel}, {kind.id, id}});
     EXPECT_THAT(list(owner), IsEmpty()) << kind.remove;
