@@ -456,6 +456,7 @@ bool ItemList::ChooseByKey(KeyCode key) {
     const RefPtr<ListItem> chosen = FindChosen();
     if (chosen && ChoosePart(*chosen, /*forward=*/!is_up)) return true;
   }
+  if (ReadOn(key)) return true;
   const int step = GetStep(key);
   if (step == 0) {
     const RefPtr<ListItem> chosen = FindChosen();
@@ -471,7 +472,14 @@ bool ItemList::ChooseByKey(KeyCode key) {
   if (key == KeyCode::kHome || key == KeyCode::kEnd) {
     next = step;
   } else if (const RefPtr<ListItem> chosen = FindChosen()) {
-    next = static_cast<int>(std::ranges::find(shown, chosen) - shown.begin()) + step;
+    const auto from = static_cast<int>(std::ranges::find(shown, chosen) - shown.begin());
+    const int row = step < 0 ? -columns_ : columns_;
+    const auto is_far = [&](int index) {
+      const Rect place = GetPlace(*shown[std::clamp(index, 0, last)]);
+      return std::abs(GetDistance(place)) > controls_.bar->page_size();
+    };
+    next = from + step;
+    while (next != from + row && is_far(next)) next -= row;  // a page passes nothing unseen
   } else if (const RefPtr<ListItem> start = FindAgain(start_); start && IsInView(*start)) {
     next = static_cast<int>(std::ranges::find(shown, start) - shown.begin());
   } else if (enters_at_end_) {
@@ -482,7 +490,11 @@ bool ItemList::ChooseByKey(KeyCode key) {
     next = last;
   } else {
     const int top = controls_.item->top();
-    while (next < last && GetPlace(*shown[next]).top < top) ++next;
+    const int bottom = controls_.panel->bottom() - footer_;
+    while (next < last && GetPlace(*shown[next]).top < top &&
+           GetPlace(*shown[next + 1]).top < bottom) {
+      ++next;
+    }
   }
   if (swipe_ && chosen_) swipe_->Close(*chosen_);
   const bool is_entered_below = are_stops_stacked_ && is_up && next >= 0 && FindChosen();
@@ -535,12 +547,27 @@ bool ItemList::ChoosePart(ListItem& item, bool forward) {
   return true;
 }
 
+bool ItemList::ReadOn(KeyCode key) {
+  const bool is_up = key == KeyCode::kUp || key == KeyCode::kPageUp;
+  const bool is_down = key == KeyCode::kDown || key == KeyCode::kPageDown;
+  const RefPtr<ListItem> chosen = FindChosen();
+  if (!chosen || (!is_up && !is_down)) return false;
+  const Rect place = GetPlace(*chosen);
+  const int top = controls_.item->top();
+  const int bottom = controls_.panel->bottom() - footer_;
+  const bool goes_on = is_up ? place.top < top : place.bottom > bottom;
+  return goes_on && place.height() > bottom - top && controls_.bar->ScrollWithKey(key);
+}
+
+int ItemList::GetDistance(const Rect& frame) const {
+  const int to_top = frame.top - controls_.item->top();
+  const int to_bottom = frame.bottom - (controls_.panel->bottom() - footer_);
+  return std::clamp(0, std::min(to_top, to_bottom), std::max(to_top, to_bottom));
+}
+
 void ItemList::ScrollToChosen() {
-  const Rect place = GetChosenStop(*chosen_).frame;
-  const int above = controls_.item->top() - place.top;
-  const int below = place.bottom - (controls_.panel->bottom() - footer_);
-  const int offset = above > 0 ? -above : std::max(below, 0);
-  if (offset != 0) controls_.bar->SetValue(controls_.bar->value() + offset);
+  const int distance = GetDistance(GetChosenStop(*chosen_).frame);
+  if (distance != 0) controls_.bar->SetValue(controls_.bar->value() + distance);
 }
 
 void ItemList::TapChosen() {

@@ -183,6 +183,10 @@ class ItemList {
   bool ChooseByKey(KeyCode key);
   // Moves the selection to the next stop of the chosen item, or back. Returns whether there is one.
   bool ChoosePart(ListItem& item, bool forward);
+  // Scrolls within the chosen item while it goes on beyond the view. Returns false at its end.
+  bool ReadOn(KeyCode key);
+  // Returns how far the list has to scroll until that is in view, or until it fills the view.
+  int GetDistance(const Rect& frame) const;
   void ScrollToChosen();
   void TapChosen();
   // Converts panel coordinates to window coordinates.

@@ -31,6 +31,7 @@ class KW_Scrollbar : public KW_BitPanel {
   bool HasRange() const { return min_ < max_; }
   // How much is seen at once: a press beside the drag bar or on an arrow goes that far.
   void SetPageSize(int page_size) { page_size_ = page_size; }
+  int page_size() const { return page_size_; }
   Orientation orientation() const { return orientation_; }
   void SetOrientation(Orientation orientation) { orientation_ = orientation; }
   bool IsHorizontal() const { return orientation_ == Orientation::kHorizontal; }

@@ -365,6 +365,25 @@ TEST_F(CustomListUITest, ItemsGrowWithTheirTexts) {
   EXPECT_GT(gap(list.items()[0], "ImagePanel"), gap(list.items()[1], "ImagePanel"));
 }
 
+TEST_F(CustomListUITest, KeysPassNothingUnseen) {
+  auto& list = Open<TestList>(9);
+  std::string long_text;
+  for (int i = 0; i < 1500; ++i) long_text += "字";
+  list.texts = {"一", "一", long_text, "一", "一", long_text, long_text, "一", "一"};
+  list.RefreshItems();
+  const auto& bar = *list.project().Find<KW_Scrollbar>("ScrollBar");
+  ASSERT_GT(list.items()[2].height, 2 * bar.page_size());
+  for (const auto& [key, end] :
+       {std::pair("down", bar.max()), {"up", 0}, {"page_down", bar.max()}, {"page_up", 0}}) {
+    for (int presses = 0; bar.value() != end && presses < 200; ++presses) {
+      const int before = bar.value();
+      Do(std::string("key=") + key);
+      EXPECT_LE(std::abs(bar.value() - before), bar.page_size()) << key;
+    }
+    EXPECT_EQ(bar.value(), end) << key;
+  }
+}
+
 TEST_F(CustomListUITest, TilesStandInColumns) {
   auto& list = Open<TestList>(7);
   KW_Control& tile = *list.project().Find("ItemPanel");
