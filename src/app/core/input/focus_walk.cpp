@@ -76,7 +76,8 @@ bool FocusWalk::OnKeyDown(KeyCode key) {
   if (key == KeyCode::kShift) is_shift_down_ = true;
   if (key == KeyCode::kEnter) {
     shows_focus_ = true;  // in the question that it may lead to
-    pressed_ = focus;     // it may hide itself
+    if (focus && !IsField(focus)) uses_keys_ = true;
+    pressed_ = focus;  // it may hide itself
   }
   const bool is_sideways = key == KeyCode::kLeft || key == KeyCode::kRight;
   if (key == KeyCode::kTab || (is_sideways && IsButton(focus))) {
@@ -92,7 +93,7 @@ bool FocusWalk::OnKeyDown(KeyCode key) {
 }
 
 void FocusWalk::OnPointer(const KW_Control* pressed) {
-  shows_focus_ = false;
+  shows_focus_ = uses_keys_ = false;
   pressed_ = pressed;
 }
 
@@ -108,7 +109,7 @@ std::vector<KW_Control*> FocusWalk::FindStops() const {
     for (const auto& object : screen->project().objects()) {
       KW_Control& control = object->control();
       if (!control.visible() || !control.enabled()) continue;
-      if (!control.IsTabStop()) continue;
+      if (!control.IsTabStop() || control.height() == 0) continue;
       const Point middle = GetMiddle(control);
       const KW_Control* const hit = manager_.desktop().ControlAt(middle.x, middle.y);
       // A field that isn't written in may leave its presses to its plate.
@@ -153,7 +154,7 @@ void FocusWalk::Go(bool back, bool to_fields) {
   if (next == stops.end()) next = stops.begin();
   KW_Control& stop = **next;
   stop.SetFocus();
-  shows_focus_ = true;
+  shows_focus_ = uses_keys_ = true;
   // A menu of options alone begins with the first one.
   const bool is_menu = stops.size() == 1 && stop.get_chosen_point && stop.on_key_down;
   if (is_menu && !stop.get_chosen_point()) stop.on_key_down(KeyCode::kHome);
@@ -172,12 +173,14 @@ void FocusWalk::EnterList() {
   if (list != stops.end()) (*list)->SetFocus();
 }
 
-// A field has its caret, and a list a frame around the chosen row.
+// A list has a frame around the chosen row. Who writes in a field without having come there with
+// the keys knows where it is.
 void FocusWalk::Draw() const {
   const KW_Control* const focus = manager_.desktop().focus();
-  if (!shows_focus_ || !focus || IsField(focus)) return;
+  const auto* const field = dynamic_cast<const KW_EditBase*>(focus);
+  if (!focus || !(field ? uses_keys_ : shows_focus_)) return;
   const bool has_choice = focus->get_chosen_point && focus->get_chosen_point();
-  if (!has_choice) DrawFocusFrame(focus->bounds());
+  if (!has_choice) DrawFocusFrame((field && field->plate() ? field->plate() : focus)->bounds());
 }
 
 }  // namespace quorli

@@ -33,6 +33,7 @@ class FocusWalk {
   UIManager& manager_;
   bool is_shift_down_ = false;
   bool shows_focus_ = false;
+  bool uses_keys_ = false;               // not only to write
   const KW_Control* pressed_ = nullptr;  // only compared until it is found on the desktop
 };
 

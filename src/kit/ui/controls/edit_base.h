@@ -55,6 +55,7 @@ class KW_EditBase : public KW_BitPanel {
   // What the field stands on, and as large as people take it for: a press there is one on the
   // field.
   void SetPlate(const KW_Control* plate) { plate_ = plate; }
+  const KW_Control* plate() const { return plate_; }
 
   void ClearSelection() { editor_.ClearSelection(); }
   bool HasSelection() const { return editor_.HasSelection(); }

@@ -59,6 +59,29 @@ TEST_F(StageFixture, TabReadsTheFormFromItsFirstField) {
   EXPECT_EQ(clicks, 2);
 }
 
+// A caret that blinks isn't enough to tell the password's field from the one above it.
+TEST_F(StageFixture, LookFramesTheFieldThatWasReachedWithTheKeys) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  const KW_Control& name = *form.project().Find("NameEdit");
+  const Rect plate = form.project().Find("NamePlate")->bounds();
+  const auto has_frame = [&] {
+    stage_.Wait(0.1f);
+    const PixelBuffer pixels = stage_.ReadPixels();  // the lowest row comes first
+    const uint8_t* const row = pixels.Row(pixels.height - (plate.top + plate.bottom) / 2);
+    const uint8_t* const edge = row + (plate.left + 1) * pixels.channels;
+    return std::abs(edge[0] - edge[2]) > 50;  // the plate's own is grey
+  };
+  stage_.input().PointerDown(0, {name.left(), name.top()});
+  stage_.input().PointerUp(0, {name.left(), name.top()});
+  stage_.input().Text("x");
+  EXPECT_TRUE(name.focused());
+  EXPECT_FALSE(has_frame());
+  do {
+    stage_.input().KeyDown(KeyCode::kTab);
+  } while (!name.focused());
+  EXPECT_TRUE(has_frame());
+}
+
 TEST_F(StageFixture, TheArrowsLeadFromButtonToButton) {
   auto& form = Open<TestPage>("gallery_form.xml");
   bool is_confirmed = false;

@@ -44,6 +44,14 @@ class ChannelPageTest : public ChannelFixture {
   ChannelEditUI& page_ = MakeChild<ChannelEditUI>(home_);
 };
 
+TEST_F(ChannelPageTest, KeysUnfoldALongIntroduction) {
+  for (int i = 0; i < 100; ++i) channel_->text += "a\n";
+  Show(channel_);
+  for (int i = 0; i < 20 && !page_.Require("UnfoldLabel")->focused(); ++i) Do("key=tab");
+  Do("key=enter");
+  EXPECT_EQ(page_.Require<KW_Label>("TextLabel")->caption(), channel_->text);
+}
+
 TEST_F(ChannelPageTest, NoIntroductionPutsTheDoorsOutOfReach) {
   std::string lines;
   for (int i = 0; i < 2000; ++i) lines += "a\n";
