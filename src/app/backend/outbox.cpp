@@ -252,6 +252,7 @@ void Outbox::VisitStored(const OutboxAddress& address, const Visit& visit) const
   if (address.kind == Kind::kRoom) {
     if (const auto room = store_.chat_sessions.FindById(address.id)) visit(room->chat_list);
   } else if (address.kind == Kind::kBoard) {
+    visit(store_.posts);
     if (const auto channel = store_.channels.FindById(address.channel_id)) {
       visit(channel->post_list);
     }
@@ -409,8 +410,9 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   if (outcome) outcome.Finish({reply.state});
 }
 
-void Outbox::TakeOutArrived(const OutboxAddress& address) {
-  for (const RefPtr<OutgoingMessage>& message : GetMessages(address)) {
+void Outbox::TakeOutArrived(const OutboxAddress& list) {
+  for (const RefPtr<OutgoingMessage>& message : GetMessages(list)) {
+    const OutboxAddress& address = message->address;
     std::string id;
     VisitStored(address, [&](const auto& list) {
       for (const auto& stored : list) {

@@ -98,8 +98,9 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
-  // Drops the messages that the address's list has by now, although no answer said so.
-  void TakeOutArrived(const OutboxAddress& address);
+  // Drops the messages that the address's list has by now, although no answer said so. See
+  // GetMessages for an empty channel id.
+  void TakeOutArrived(const OutboxAddress& list);
   void ReadNode(const DocNode& node);
   void WriteNode(DocNode& node) const;
 

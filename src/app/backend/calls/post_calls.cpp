@@ -60,39 +60,38 @@ CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& que
   const bool asks_for_all_since =
       !is_search && page.max_count == 0 && !page.first_id.empty() && page.last_id.empty();
   const std::string newest_id = list.empty() ? "" : list.At(list.size() - 1)->id;
-  return store.FillFor(list, subject,
-                       {"getPostList", store.SessionIfAny() | kSignature,
-                        is_search ? kPostSearchAnswered : kPostListChanged},
-                       {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
-                        {"max_posts", page.max_count},
-                        ApiParam::IfAny("first_post_sn", page.first_id),
-                        ApiParam::IfAny("last_post_sn", page.last_id),
-                        ApiParam::IfAny("with_tag_sn", query.tag_id),
-                        {"bookmarked", query.bookmarked},
-                        ApiParam::IfAny("filter", query.filter)},
-                       [=, &store, &list, owner = RefPtr(channel)](Answer& answer) {
-                         std::string last_id;
-                         for (const DocNode& node : answer.node.children()) {
-                           if (node.name() == "post_list") node.ReadField("id", last_id);
-                         }
-                         const bool has_rest = asks_for_all_since && last_id > page.first_id &&
-                                               answer.request->reply.size() > kLongAnswer;
-                         if (asks_for_all_since) {
-                           RemoveMissingPosts(list, answer.node, page.first_id,
-                                              has_rest ? last_id : newest_id);
-                         }
-                         store.ShareKnownPosts(list, answer.node);
-                         list.MergeFromNode(answer.node, "post_list", keep);
-                         if (!is_search) list.SortById(/*ascending=*/true);
-                         for (const RefPtr<Post>& post : list)
-                           post->blocked = store.IsBlocked(*post);
-                         if (owner) store.outbox().TakeOutArrived(OutboxAddress::OfBoard(*owner));
-                         if (has_rest) {
-                           PostQuery rest = query;
-                           rest.page.first_id = last_id;
-                           getPostList(store, owner.get(), rest);
-                         }
-                       });
+  return store.FillFor(
+      list, subject,
+      {"getPostList", store.SessionIfAny() | kSignature,
+       is_search ? kPostSearchAnswered : kPostListChanged},
+      {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
+       {"max_posts", page.max_count},
+       ApiParam::IfAny("first_post_sn", page.first_id),
+       ApiParam::IfAny("last_post_sn", page.last_id),
+       ApiParam::IfAny("with_tag_sn", query.tag_id),
+       {"bookmarked", query.bookmarked},
+       ApiParam::IfAny("filter", query.filter)},
+      [=, &store, &list, owner = RefPtr(channel)](Answer& answer) {
+        std::string last_id;
+        for (const DocNode& node : answer.node.children()) {
+          if (node.name() == "post_list") node.ReadField("id", last_id);
+        }
+        const bool has_rest = asks_for_all_since && last_id > page.first_id &&
+                              answer.request->reply.size() > kLongAnswer;
+        if (asks_for_all_since) {
+          RemoveMissingPosts(list, answer.node, page.first_id, has_rest ? last_id : newest_id);
+        }
+        store.ShareKnownPosts(list, answer.node);
+        list.MergeFromNode(answer.node, "post_list", keep);
+        if (!is_search) list.SortById(/*ascending=*/true);
+        for (const RefPtr<Post>& post : list) post->blocked = store.IsBlocked(*post);
+        store.outbox().TakeOutArrived({OutboxAddress::Kind::kBoard, owner ? owner->id : ""});
+        if (has_rest) {
+          PostQuery rest = query;
+          rest.page.first_id = last_id;
+          getPostList(store, owner.get(), rest);
+        }
+      });
 }
 
 // In a list of its own, since those of the boards may be filtered.

@@ -137,7 +137,9 @@ TEST_F(OutboxTest, TakesOutWhatHasArrivedWithoutAnAnswer) {
       Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
       Answer("getChatList",
              R"("chat_list":[)" + MakeOwn(5, "早安", has_arrived ? chat : "other") + "]");
-      getPostList(store_, store_.channels.FindById(channel_->id).get(), {});
+      // The posts of all communities, and then those of one.
+      Channel* const shown = restarts ? store_.channels.FindById(channel_->id).get() : nullptr;
+      getPostList(store_, shown, {});
       Answer("getPostList",
              R"("post_list":[)" + MakeOwn(5, "早安", has_arrived ? post : "other") + "]");
       EXPECT_THAT(outbox_.GetMessages(room_address_), SizeIs(has_arrived ? 0 : 1));
