@@ -494,14 +494,16 @@ void SubmitChannel(Call& call) {
                     "AND (price, pay_type) IS NOT (@price, @pay_type)");
   Call::Require(!sets_price || price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"),
                 kNoPayee);
-  // Whoever pays a channel knows it by its name, also within a longer one unless it is only a word.
-  // One that had the name before keeps it.
+  // Whoever pays a channel knows it by its name, also within a longer one unless it is only a word
+  // or two. One that was called so before keeps the name, and may add to it.
   Call::Require(
       !call.Has("SELECT 1 FROM channel c WHERE price > 0 AND review_status = 1 AND NOT is_hidden "
                 "AND creator <> asker() AND id <> :channel_sn AND resembles(:name, name) "
-                "AND (length(name) > 3 OR appearance(:name) = appearance(name)) AND EXISTS ("
+                "AND (length(CAST(name AS BLOB)) > 18 OR appearance(:name) = appearance(name)) AND "
+                "EXISTS ("
                 "SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator) "
-                "AND NOT EXISTS (SELECT 1 FROM channel WHERE id = :channel_sn AND name = :name "
+                "AND NOT EXISTS (SELECT 1 FROM channel WHERE id = :channel_sn AND resembles(name, "
+                "c.name) "
                 "AND (id < c.id OR price > 0 OR @price = 0))"),
       kBadName);
   if (is_new) {

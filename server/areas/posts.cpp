@@ -352,8 +352,8 @@ void StartPostEdition(Call& call) {
   call.NewId();
   call.Change(
       "UPDATE post SET editor = iif(poster = asker(), '', asker()), change_id = :_new_id "
-      "WHERE id = :post_sn "
-      "AND (text, image, content) <> (:text, :image_url, :content_url)");
+      "WHERE id = :post_sn AND ((poster = asker() AND editor <> '') "
+      "OR (text, image, content) <> (:text, :image_url, :content_url))");
 }
 
 std::vector<std::string> FindPosters(Call& call) {

@@ -458,19 +458,21 @@ TEST_F(Channels, NobodySellsUnderTheNameOfAnother) {
   };
   const std::string older = TextAt(save(guest, "", "空空", "0"), "channel/id");
   const std::string word = TextAt(save(owner, "", "投資", "1"), "channel/id");
+  const std::string school = TextAt(save(owner, "", "財務自由研究所", "1"), "channel/id");
   EXPECT_EQ(StateOf(save(owner, channel, "存股小島", "300")), 1);
   const std::string twin = TextAt(save(guest, "", "存股小島", "0"), "channel/id");
   ASSERT_NE(twin, "") << "nobody has paid for the other one yet";
-  for (const std::string& paid : {channel, word}) {
+  for (const std::string& paid : {channel, word, school}) {
     server.Query(
         "INSERT INTO subscription (id, uid, channel_id, start_time, type, status) VALUES ('" +
         paid + "', '" + stranger.uid + "', '" + paid + "', 0, 3, 1)");
   }
-  for (const char* name : {"存股小島", "存股 小島!", "存股小島二館", "投資"})
+  for (const char* name : {"存股小島", "存股 小島!", "財務自由研究所二館", "投資"})
     EXPECT_EQ(StateOf(save(guest, "", name, "0")), 910) << name;
   EXPECT_EQ(StateOf(save(guest, "", "新手投資聊天室", "0")), 1) << "a word is nobody's";
   EXPECT_EQ(StateOf(save(guest, older, "存股小島", "0")), 910);
-  EXPECT_EQ(StateOf(save(guest, twin, "存股小島", "0")), 1) << "it had the name before";
+  for (const char* name : {"存股小島", "存股・小島"})
+    EXPECT_EQ(StateOf(save(guest, twin, name, "0")), 1) << "it was called so before";
   EXPECT_EQ(StateOf(save(guest, twin, "存股小島", "300")), 910);
 }
 

@@ -54,7 +54,11 @@ TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
   const auto find_name = [&] {
     return TextAt(guest.Call("getPostList", {{"channel_sn", channel}}), "post_list/poster/name");
   };
-  EXPECT_EQ(find_name(), "owner");
+  for (const auto& [client, text] :
+       {std::pair(&guest, "我們。"), {&guest, "我們"}, {&owner, "我們"}}) {
+    Send(*client, text, {{"post_sn", post}});
+    EXPECT_EQ(find_name(), client == &owner ? "owner" : "guest");
+  }
   guest.Call("removePost", {{"post_sn", part}});
   EXPECT_EQ(find_name(), "guest");
   guest.Call("removePost", {{"post_sn", post}});
