@@ -499,7 +499,7 @@ void SubmitChannel(Call& call) {
   Call::Require(
       !call.Has("SELECT 1 FROM channel c WHERE price > 0 AND review_status = 1 AND NOT is_hidden "
                 "AND creator <> asker() AND id <> :channel_sn AND resembles(:name, name) "
-                "AND (length(CAST(name AS BLOB)) > 18 OR appearance(:name) = appearance(name)) AND "
+                "AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :name)) AND "
                 "EXISTS ("
                 "SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator) "
                 "AND NOT EXISTS (SELECT 1 FROM channel WHERE id = :channel_sn AND resembles(name, "
