@@ -115,17 +115,23 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
 }
 
 TEST_F(ChangesTest, AFileWithoutAnAnswerHasNotArrived) {
-  SetClockForTest(now_);
-  std::optional<Reply> ended;
-  uploadFiles(*store_, "", AssetArchiveFile(), false, false)->call.Then([&](const Reply& reply) {
-    ended = reply;
-  });
-  for (int tries = 0; tries < 40 && !ended; ++tries) {
-    server_.Fail("uploadFiles");
-    Wait(1);
+  // A large one takes two calls.
+  for (const std::string_view lost : {"uploadFiles", "storage"}) {
+    SetClockForTest(now_);
+    std::optional<Reply> ended;
+    uploadFiles(*store_, "", AssetArchiveFile(), false, false)->call.Then([&](const Reply& reply) {
+      ended = reply;
+    });
+    if (lost == "storage") {
+      server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
+    }
+    for (int tries = 0; tries < 40 && !ended; ++tries) {
+      server_.Fail(lost);
+      Wait(1);
+    }
+    ASSERT_TRUE(ended);
+    EXPECT_FALSE(ended->in_doubt()) << lost;
   }
-  ASSERT_TRUE(ended);
-  EXPECT_FALSE(ended->in_doubt());
 }
 
 // The price has moved meanwhile; the first one counts.

@@ -26,6 +26,8 @@ HTTPRequest::UploadProgress ShowProgress(const RefPtr<UploadState>& upload) {
 }
 
 void EndUpload(const RefPtr<UploadState>& upload, int64_t state) {
+  // Without an answer nobody knows where the file is, so it can't be used.
+  if (state == Reply::kInDoubt) state = 0;
   upload->failed = state != Answer::kDone;
   PostServiceEvent(UIEventId::kUploadFinished, state, upload);
   upload->call.Finish({state});
@@ -87,8 +89,6 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
                                     });
   if (!sent) return nullptr;
   sent.Then([=, &store](const Reply& reply) {
-    // Without an answer nobody knows where the file is, so it can't be used.
-    if (!reply.answered()) return EndUpload(upload, 0);
     if (!reply.ok() || large_file.empty()) return EndUpload(upload, reply.state);
     const auto* const ticket = reply.Data<DocNode>();
     if (!ticket || !UploadToStorage(store, upload, large_file, as_file, *ticket))
