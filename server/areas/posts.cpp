@@ -329,8 +329,8 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
                        "SELECT uid FROM topic_answer WHERE topic_id = :_subject UNION "
                        "SELECT uid FROM post p JOIN vote_option o "
                        "ON o.event_id = substr(p.text, instr(p.text, '<a href=vote:') + 13, 10) "
-                       "JOIN ballot ON option_id = o.id "
-                       "WHERE p.id = :_subject OR p.root_id = :_subject) WHERE st.is_in "
+                       "JOIN ballot ON option_id = o.id WHERE p.id = :_subject "
+                       "OR (p.root_id = :_subject AND p.root_id <> '')) WHERE st.is_in "
                        "AND (st.may_read OR NOT locked) = @_may_read AND st.uid <> author"),
         notice, was, may_read ? call.Get("text") : was);
   }
