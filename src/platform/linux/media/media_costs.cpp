@@ -112,7 +112,35 @@ bool LimitDecoderMemory() {
   return set_limit;
 }
 
-void LimitElement(GstBin*, GstBin*, GstElement* element, gpointer) {
+bool DecodesPictures(GstElementFactory* factory) {
+  constexpr GstElementFactoryListType kType = GST_ELEMENT_FACTORY_TYPE_DECODER |
+                                              GST_ELEMENT_FACTORY_TYPE_MEDIA_VIDEO |
+                                              GST_ELEMENT_FACTORY_TYPE_MEDIA_IMAGE;
+  return factory && gst_element_factory_list_is_type(factory, kType);
+}
+
+// All tracks of a film are decoded, also those that nobody sees. Further ones are left out.
+int ChooseTracks(GstElement*, GstPad*, GstCaps*, GstElementFactory* factory, GstBin* pipeline) {
+  constexpr int kMost = 4, kTry = 0, kSkip = 2;
+  if (!DecodesPictures(factory)) return kTry;
+  int count = 0;
+  GstIterator* const elements = gst_bin_iterate_recurse(pipeline);
+  const auto add = +[](const GValue* item, gpointer sum) {
+    const auto element = GST_ELEMENT(g_value_get_object(item));
+    *static_cast<int*>(sum) += DecodesPictures(gst_element_get_factory(element));
+  };
+  while (gst_iterator_foreach(elements, add, &count) == GST_ITERATOR_RESYNC) {
+    gst_iterator_resync(elements);
+    count = 0;
+  }
+  gst_iterator_free(elements);
+  return count < kMost ? kTry : kSkip;
+}
+
+void LimitElement(GstBin* pipeline, GstBin*, GstElement* element, gpointer) {
+  constexpr char kChoice[] = "autoplug-select";
+  if (g_signal_lookup(kChoice, G_OBJECT_TYPE(element)))
+    g_signal_connect(element, kChoice, G_CALLBACK(ChooseTracks), pipeline);
   // Only libav's decoders have this. With it they would take their pictures from elsewhere, and as
   // large as they like.
   constexpr char kDirectRendering[] = "direct-rendering";
@@ -142,7 +170,7 @@ void LimitElement(GstBin*, GstBin*, GstElement* element, gpointer) {
 
 void LimitMediaCosts(GstElement* pipeline) {
   for (const GList* item = GST_BIN_CHILDREN(pipeline); item; item = item->next) {
-    LimitElement(nullptr, nullptr, GST_ELEMENT(item->data), nullptr);
+    LimitElement(GST_BIN(pipeline), nullptr, GST_ELEMENT(item->data), nullptr);
   }
   g_signal_connect(pipeline, "deep-element-added", G_CALLBACK(LimitElement), nullptr);
 }

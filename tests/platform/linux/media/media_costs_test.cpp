@@ -66,6 +66,28 @@ TEST(MediaCostsTest, RefusesAFilmWithHugePicturesAlsoWhenItLies) {
   }
 }
 
+// A film of a few megabytes may have a hundred, and each takes as much memory as the first.
+TEST(MediaCostsTest, DecodesOnlyAFewTracks) {
+  const TemporaryFolder folder;
+  EventRecorder recorder;
+  const std::string path = folder / "film.mkv";
+  std::string film = "matroskamux name=film ! filesink location=" + path;
+  for (int i = 0; i < 20; ++i) {
+    film += " videotestsrc num-buffers=3 ! video/x-raw,width=1280,height=1280 ! vp8enc deadline=1 ! film.";
+  }
+  ASSERT_TRUE(RunGStreamer(film));
+  const auto measure = WatchMemory();
+  const int before = measure();
+  auto pipeline =
+      MediaPipeline::Create(path, {.video_sink = gst_element_factory_make("fakesink", nullptr)});
+  bool has_ended = false;
+  pipeline->on_end = pipeline->on_failure = [&] { has_ended = true; };
+  pipeline->SetPlaying(true);
+  EXPECT_TRUE(recorder.WaitUntil([&] { return has_ended; }));
+  pipeline.reset();
+  EXPECT_LT(measure() - before, 150);
+}
+
 // What limits films leaves a decoder for each kind that people send.
 TEST(MediaCostsTest, OrdinaryFilmsHaveAPicture) {
   const TemporaryFolder folder;
