@@ -5,12 +5,14 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <string>
 #include <vector>
 
 #include "kit/base/debug_log.h"
 #include "platform/linux/desktop/gtk_host.h"
+#include "platform/user_folders.h"
 
 namespace quorli {
 namespace {
@@ -55,6 +57,25 @@ void EndPages(const std::vector<WebProcess>& processes) {
   }
 }
 
+// WebKit keeps any number of them. Hundreds of thousands have it write for minutes after their page
+// was closed, and read as long before the next one opens.
+void EndPagesWithManyCookies() {
+  constexpr uintmax_t kMostBytes = 4'000'000;
+  std::vector<std::filesystem::path> files;
+  uintmax_t size = 0;
+  std::error_code error;
+  for (const auto& file : std::filesystem::directory_iterator(GetWebFolder(), error)) {
+    if (!file.path().filename().string().starts_with("cookies.")) continue;
+    files.push_back(file.path());
+    size += file.file_size(error);
+  }
+  if (size <= kMostBytes) return;
+  DebugLog("Web pages are ended, and their cookies deleted: they take %d MB",
+           static_cast<int>(size / 1'000'000));
+  for (const WebProcess& process : GetWebProcesses()) kill(process.id, SIGKILL);
+  for (const std::filesystem::path& file : files) std::filesystem::remove(file, error);
+}
+
 void EndPagesAfterStandstill() {
   // A slow computer may take half of the time to draw a page that moves.
   constexpr double kMost = 1, kForgiven = 0.5;  // seconds
@@ -67,6 +88,8 @@ void EndPagesAfterStandstill() {
 }
 
 }  // namespace
+
+std::string GetWebFolder() { return GetWritablePath() + "/web"; }
 
 void EndPagesAbove(int megabytes) {
   const std::vector<WebProcess> processes = GetWebProcesses();
@@ -88,8 +111,10 @@ void WatchCostsOfPages() {
     constexpr int kMost = 2200;  // a plain page takes some 200
     EndPagesAbove(kMost);
     EndPagesAfterStandstill();
+    EndPagesWithManyCookies();
     return G_SOURCE_CONTINUE;
   };
+  EndPagesWithManyCookies();
   GtkHost::TakeStandstill();  // that was before the page
   static const guint timer = g_timeout_add_seconds(1, watch, nullptr);
   static_cast<void>(timer);

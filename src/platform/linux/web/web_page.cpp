@@ -103,7 +103,7 @@ WebKitWebContext* MakeContext(WebKitWebsiteDataManager* data) {
 }
 
 WebKitWebContext* MakeKeptContext() {
-  const std::string folder = GetWritablePath() + "/web";
+  const std::string folder = GetWebFolder();
   // Of the disk: a page can have many sites write.
   constexpr double kShareOfSite = 0.0002, kShareOfAll = 0.001;
   WebKitWebsiteDataManager* const data = webkit_website_data_manager_new(

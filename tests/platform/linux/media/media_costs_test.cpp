@@ -73,7 +73,9 @@ TEST(MediaCostsTest, DecodesOnlyAFewTracks) {
   const std::string path = folder / "film.mkv";
   std::string film = "matroskamux name=film ! filesink location=" + path;
   for (int i = 0; i < 20; ++i) {
-    film += " videotestsrc num-buffers=3 ! video/x-raw,width=1280,height=1280 ! vp8enc deadline=1 ! film.";
+    film +=
+        " videotestsrc num-buffers=3 ! video/x-raw,width=1280,height=1280 ! vp8enc deadline=1 ! "
+        "film.";
   }
   ASSERT_TRUE(RunGStreamer(film));
   const auto measure = WatchMemory();

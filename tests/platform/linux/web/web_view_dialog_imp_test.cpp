@@ -232,6 +232,20 @@ TEST_F(WebViewDialogTest, APageThatHoldsUpTheProgramIsEnded) {
   EXPECT_TRUE(TryAgainUntil([this] { return site_.CountVisits("/page") == 2; }));
 }
 
+TEST_F(WebViewDialogTest, APageWithCookiesWithoutEndIsEnded) {
+  site_.Add("/page", R"(<script>
+    let n = 0;
+    setInterval(() => {
+      for (let i = 0; i < 200; ++i) {
+        document.cookie = 'a=' + 'x'.repeat(3900) + ';path=/' + ++n + ';max-age=30000000';
+      }
+    }, 50);
+  </script>)");
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(WaitForVisit("/page"));
+  EXPECT_TRUE(TryAgainUntil([this] { return site_.CountVisits("/page") == 2; }));
+}
+
 TEST_F(WebViewDialogTest, AskingForAPrinterStopsNobody) {
   site_.Add("/page", "<script>window.print(); location = '/printed';</script>");
   site_.Add("/printed", "printed");
