@@ -9,7 +9,7 @@ namespace quorli {
 namespace {
 
 constexpr int64_t kMotionMilliseconds = 5000;
-constexpr double kRestAfterFrame = 4;  // times its cost
+constexpr double kRestAfterFrame = 3;  // times its cost
 constexpr double kLongestRest = 0.25;
 
 std::atomic<int64_t> g_motion_until = 0;

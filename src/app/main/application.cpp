@@ -381,7 +381,7 @@ void Application::PostKeyDown(KeyCode key, bool again) {
 }
 
 void Application::PostKeyUp(KeyCode key) {
-  AppRequestRedraw();
+  AppRequestMotion();
   input_->KeyUp(key);
 }
 
@@ -406,7 +406,7 @@ void Application::PointerUp(int pointer, Point position) {
 }
 
 void Application::PointerHover(Point position) {
-  AppRequestRedraw();
+  AppRequestMotion();
   input_->Hover(FromWindow(position));
 }
 

@@ -18,7 +18,7 @@ TEST(RedrawTest, RestsAfterFramesThatCostMuchUnlessSomebodyWaits) {
     RestAfterFrame(0.02);
     ++frames;
   }
-  EXPECT_EQ(frames, 25);
+  EXPECT_NEAR(frames, 32, 2) << "a third of the time";
 
   RestAfterFrame(0.02);
   EXPECT_FALSE(TakeRedraw());
