@@ -196,9 +196,12 @@ bool Outbox::IsEmpty() const {
 }
 
 bool Outbox::IsSendingFiles() const {
-  return std::ranges::any_of(messages_, [](const RefPtr<OutgoingMessage>& message) {
+  return std::ranges::any_of(messages_, [this](const RefPtr<OutgoingMessage>& message) {
     const ContentType type = message->record->type;
-    return type != ContentType::kText && type != ContentType::kSticker && !message->HasFailed();
+    const bool is_file = type != ContentType::kText && type != ContentType::kSticker;
+    // Others may wait for one that has failed.
+    return is_file && !message->HasFailed() &&
+           std::ranges::any_of(GetMessages(message->address), &OutgoingMessage::IsUnderWay);
   });
 }
 

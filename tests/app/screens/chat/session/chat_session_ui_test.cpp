@@ -131,6 +131,7 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   EXPECT_TRUE(store_.outbox().IsSendingFiles()) << "nobody has them yet";
   Answer("sendChat", R"("state":10)");
   EXPECT_EQ(CountWaiting("sendChat"), 0) << "not without the first";
+  EXPECT_FALSE(store_.outbox().IsSendingFiles()) << "nothing goes on by itself";
   store_.outbox().Retry(*GetOutgoing()[0]);
   Answer("uploadFiles", R"("image_url":"https://a.example/2.png")");
   AnswerSent(41, "");
