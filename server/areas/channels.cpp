@@ -479,6 +479,13 @@ void SubmitChannel(Call& call) {
   call.GetRequired("name");
   Call::Require(TakeName(call, "name", "SELECT name FROM channel WHERE id = :channel_sn"),
                 kBadName);
+  // Lists of rooms call a private one by the person and the channel: "Mei - Book club".
+  call.Set("_seen", call.FindText("SELECT replace(appearance(:name), ' ', '')"));
+  Call::Require(!call.Has("SELECT 1 FROM channel c WHERE instr(:_seen, '-') AND id <> :channel_sn "
+                          "AND '-' || replace(appearance(name), ' ', '') = "
+                          "substr(:_seen, -length(replace(appearance(name), ' ', '')) - 1) "
+                          "AND :name NOT IN (SELECT name FROM channel WHERE id = :channel_sn)"),
+                kBadName);
   for (const char* key : {"text", "welcome_msg", "join_quiz"}) {
     Call::Require(call.Get(key).size() <= 6000, kInvalid);
   }

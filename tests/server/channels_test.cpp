@@ -100,6 +100,15 @@ TEST_F(Channels, NobodyTakesTheNameOfAnother) {
   }
 }
 
+TEST_F(Channels, NoChannelIsCalledLikeAPrivateRoom) {
+  const auto found = [&](const char* name) {
+    return StateOf(guest.Call("submitChannel", {{"channel_sn", ""}, {"name", name}}));
+  };
+  for (const char* name : {"小芸 - 存股小島", "小芸 – 存股小島", "小芸 -  存股小岛"})
+    EXPECT_EQ(found(name), 910) << name;
+  EXPECT_EQ(found("台北 - 登山社"), 1);
+}
+
 TEST_F(Channels, NamesAreWhatIsSeen) {
   const auto takes = [&](const std::string& name) {
     const bool is_taken = StateOf(owner.Call("modifyUserData", {{"name", name}})) == 1;
