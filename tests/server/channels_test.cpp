@@ -570,6 +570,11 @@ TEST_F(Channels, ChangesOfOneThingAreToldTenTimesAtMostAndGoWithIt) {
     owner.Call(kind.remove, {{"channel_sn", channel}, {kind.id, id}});
     EXPECT_THAT(list(owner), IsEmpty()) << kind.remove;
   }
+  const auto tells_of_rights = testing::Contains(HasSubstr("改了你在這裡的權限"));
+  EXPECT_THAT(list(stranger), tells_of_rights);
+  for (const TestClient* client : {&guest, &stranger, &owner})
+    client->Call("leaveChannel", {{"channel_sn", channel}});
+  EXPECT_THAT(list(stranger), testing::Not(tells_of_rights)) << "the channel is closed";
 }
 
 // Whoever changes the words, money or rights of others can't keep it from them: neither with later
