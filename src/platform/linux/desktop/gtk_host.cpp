@@ -94,7 +94,9 @@ bool GtkHost::Pump() {
   const int64_t end = g_get_monotonic_time() + kPumpMicroseconds;
   constexpr double kSlowFrame = 0.05;
   bool has_worked = false;
-  double before = GetWorkingSeconds();
+  // Frames may run in a loop of GTK's, and come here again: what they take is no standstill.
+  static double before = 0;
+  before = GetWorkingSeconds();
   while (g_main_context_iteration(nullptr, FALSE)) {
     has_worked = true;
     const double now = GetWorkingSeconds(), taken = now - std::exchange(before, now);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
@@ -127,10 +129,17 @@ TEST_F(ImageFileDialogTest, ReplacesAFileOnlyWhenAskedAndStopsNothingMeanwhile) 
 
 TEST_F(ImageFileDialogTest, FramesGoOnWhileTheDialogReportsAnError) {
   int frames = 0;
-  GtkHost::SetFrame([&] { return ++frames < 3; });
+  GtkHost::SetFrame([&] {
+    if (frames == 0) GtkHost::TakeStandstill();
+    const std::clock_t start = std::clock();
+    while (std::clock() - start < CLOCKS_PER_SEC / 2) continue;
+    GtkHost::Pump();
+    return ++frames < 3;
+  });
   service_.PickAnyFile();
   user_.Type("/no such folder/file");
   EXPECT_TRUE(session_.WaitUntil([&] { return frames >= 3; }));
+  EXPECT_LT(GtkHost::TakeStandstill(), 1) << "web pages would be ended for that";
   GtkHost::SetFrame(nullptr);
   EXPECT_TRUE(user_.SeesDialog());
 }
