@@ -38,15 +38,16 @@ UNION ALL SELECT id FROM room
 UNION ALL SELECT id FROM channel WHERE review_status = 1
 UNION ALL SELECT uid FROM user;
 
--- Notices that their receivers see: none from people whom they have blocked, unless these only speak
--- for a channel, and none about what is gone. What has no id, such as the price of a channel, doesn't
--- go.
+-- Notices that their receivers see: none about what is gone, and none from people whom they have
+-- blocked, unless these only speak for a channel or of a class that the receiver has paid for. What
+-- has no id, such as the price of a channel, doesn't go.
 CREATE TEMP VIEW valid_notification AS
 SELECT n.* FROM notification n
 WHERE n.status < 2
-  AND (n.type IN (9, 10, 18) OR (NOT EXISTS (
-      SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id)
-    AND (n.channel_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.channel_id))))
+  AND (n.type IN (9, 18)
+    OR EXISTS (SELECT 1 FROM signup WHERE schedule_id = n.content_id AND uid = n.uid AND is_paid)
+    OR (NOT EXISTS (SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id)
+      AND (n.channel_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.channel_id))))
   AND (n.content_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.content_id))
   AND (n.subject NOT GLOB '[0-9]*' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.subject));
 

@@ -399,7 +399,7 @@ void SendPost(Call& call) {
                  {.type = NoticeType::kChange,
                   .text = std::string(is_opened ? "讓沒付費的人也看得到" : "改了") + "你的貼文：" +
                           ToPlainText(call.Get("text"), 120),
-                  .content = call.Get("_whole"),
+                  .content = is_opened ? "" : call.Get("_whole"),
                   .subject = is_opened ? "opened " + call.Get("_whole") : ""});
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),

@@ -332,7 +332,8 @@ TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
             << call;
         EXPECT_EQ(server.Query("SELECT text FROM notification WHERE sender_id = '" + asker->uid +
                                "' "
-                               "AND type NOT IN (9, 10, 18) AND uid = '" +
+                               "AND type NOT IN (9, 18) AND content_id NOT IN "
+                               "(SELECT schedule_id FROM ticket) AND uid = '" +
                                annoyed.uid + "'"),
                   "")
             << call;

@@ -7,6 +7,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 
 class Posts : public ChannelTest {
  protected:
@@ -43,6 +44,9 @@ TEST_F(Posts, APosterHearsWhoOpensALockedPostToEverybody) {
   Send(guest, "祕訣", {{"post_sn", post}, {"locked", "0"}});
   EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"),
             "「guest」讓沒付費的人也看得到你的貼文：祕訣");
+  guest.Call("removePost", {{"post_sn", post}});
+  EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"), SizeIs(2))
+      << "it was read by then";
 }
 
 TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
