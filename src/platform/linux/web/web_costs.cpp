@@ -5,8 +5,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -34,10 +37,27 @@ int GetMegabytes(int process) {
   return kilobytes / 1000;
 }
 
-// Those that WebKit has started for the program, some of them in a sandbox.
+double GetSecondsOfLife(int process) {
+  constexpr int kStart = 19;  // behind the name
+  std::ifstream file(GetFolder(process) + "/stat");
+  std::string line;
+  std::getline(file, line);
+  std::istringstream fields(line.substr(std::min(line.rfind(')') + 1, line.size())));
+  std::string field;
+  for (int i = 0; i <= kStart; ++i) fields >> field;
+  timespec now;
+  clock_gettime(CLOCK_BOOTTIME, &now);
+  const double start = std::atof(field.c_str()) / static_cast<double>(sysconf(_SC_CLK_TCK));
+  return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9 - start;
+}
+
+// Those that WebKit has started for the program, some of them in a sandbox. A new one isn't there
+// yet: WebKit waits for its first word, and would end the program if none came.
 void FindWebProcesses(int parent, std::vector<WebProcess>& found) {
   std::ifstream children(GetFolder(parent) + "/task/" + std::to_string(parent) + "/children");
   for (int child; children >> child;) {
+    constexpr double kYoungest = 0.5;
+    if (GetSecondsOfLife(child) < kYoungest) continue;
     std::string name;
     std::ifstream(GetFolder(child) + "/comm") >> name;
     if (name.starts_with("WebKit")) found.push_back({child, name.starts_with("WebKitWeb")});

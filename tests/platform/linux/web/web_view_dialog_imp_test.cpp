@@ -210,9 +210,13 @@ TEST_F(WebViewDialogTest, APageThatFillsTheMemoryIsEnded) {
   site_.Add("/page", "<script>fetch('/busy').then(() => { while (true); })</script>");
   dialog_.OpenUrl(site_.Address("/page"));
   EXPECT_TRUE(WaitForVisit("/busy"));
-  EndPagesAbove(1);
+  const auto end_once_it_stands = [] {
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    EndPagesAbove(1);
+  };
+  end_once_it_stands();
   EXPECT_TRUE(TryAgainUntil([this] { return site_.CountVisits("/busy") == 2; }));
-  EndPagesAbove(1);
+  end_once_it_stands();
 }
 
 // WebKit reads here what a page sends it, however long that takes.
