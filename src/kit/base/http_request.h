@@ -82,7 +82,9 @@ class HTTPRequest : public RefCountable {
   std::string output_path;      // when set, the answer goes to this file instead of `reply`
   bool in_background = false;   // fetched by the way: what the user waits for goes first
   bool is_from_others = false;  // its address: it must not lead into this computer's own network
-  size_t max_reply_size = 64 << 20;   // in memory; files have no limit
+  size_t max_reply_size = 64 << 20;
+  // A server may send without an end.
+  int64_t max_file_size = int64_t{4} << 30;
   std::chrono::seconds patience{60};  // how long the server may be silent
 
   bool may_have_arrived = false;  // false when no server can have seen it

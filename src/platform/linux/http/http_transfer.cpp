@@ -231,7 +231,10 @@ void HTTPTransfer::ReportProgress() {
 size_t HTTPTransfer::Receive(std::string_view bytes) {
   long code = 0;
   curl_easy_getinfo(easy_.get(), CURLINFO_RESPONSE_CODE, &code);
-  if (code == 200 && !request_->output_path.empty()) return file_.Write(bytes) ? bytes.size() : 0;
+  if (code == 200 && !request_->output_path.empty()) {
+    file_size_ += std::ssize(bytes);
+    return file_size_ <= request_->max_file_size && file_.Write(bytes) ? bytes.size() : 0;
+  }
   if (bytes.size() > request_->max_reply_size - reply_.size()) {
     DebugLog("The next answer is longer than the %zu bytes allowed", request_->max_reply_size);
     return 0;

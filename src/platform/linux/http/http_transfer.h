@@ -86,6 +86,7 @@ class HTTPTransfer {
   std::map<std::string, std::string> reply_headers_;
   bool may_have_arrived_ = false;
   AtomicFile file_;
+  int64_t file_size_ = 0;
 };
 
 }  // namespace quorli

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
+#include <filesystem>
 #include <future>
 #include <set>
 #include <thread>
@@ -169,6 +170,18 @@ TEST_F(HTTPConnectionTest, OnlyAWholeAnswerWith200IsDone) {
     EXPECT_EQ(Fetch(request), c.status) << c.answer;
     EXPECT_EQ(request->http_code, c.code) << c.answer;
     EXPECT_EQ(request->reply, c.reply) << c.answer;
+  }
+}
+
+TEST_F(HTTPConnectionTest, AFileHasAnEnd) {
+  const TemporaryFolder folder;
+  const RawServer server("HTTP/1.1 200 OK\r\n\r\n" + std::string(2000, 'x'));
+  for (const int most : {1999, 2000}) {
+    const auto request = Get(server.address());
+    request->output_path = folder / "file";
+    request->max_file_size = most;
+    EXPECT_EQ(Fetch(request) == Status::kDone, most == 2000);
+    EXPECT_EQ(std::filesystem::exists(request->output_path), most == 2000);
   }
 }
 
