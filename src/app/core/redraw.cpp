@@ -15,6 +15,7 @@ constexpr double kLongestRest = 0.25;
 std::atomic<int64_t> g_motion_until = 0;
 std::atomic<bool> g_is_requested = false;
 double g_rest_until = 0;
+double g_rest_start = 0;
 
 }  // namespace
 
@@ -27,10 +28,18 @@ void AppRequestMotion() { g_motion_until = ClockMilliseconds() + kMotionMillisec
 
 bool IsWindowAtRest() { return ClockMilliseconds() >= g_motion_until; }
 
+double GetMotionTime() {
+  const double now = ClockSeconds();
+  return now < g_rest_until ? g_rest_start : now;
+}
+
 bool TakeRedraw() { return g_is_requested.exchange(false) || ClockSeconds() >= g_rest_until; }
 
 void RestAfterFrame(double processor_seconds) {
-  g_rest_until = ClockSeconds() + std::min(processor_seconds * kRestAfterFrame, kLongestRest);
+  const double now = ClockSeconds();
+  if (now < g_rest_until) return;  // somebody waited for this one
+  g_rest_start = now;
+  g_rest_until = now + std::min(processor_seconds * kRestAfterFrame, kLongestRest);
 }
 
 }  // namespace quorli

@@ -8,6 +8,9 @@ void AppRequestRedraw();
 // For what moves by itself, such as the pictures and effects that others send: it goes on without
 // any one frame that can't wait.
 void AppRequestMotion();
+// The clock of such pictures, by ClockSeconds. It stands still while the window rests, also when
+// somebody writes meanwhile.
+double GetMotionTime();
 // No motion was requested within the last five seconds.
 bool IsWindowAtRest();
 

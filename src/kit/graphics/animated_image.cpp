@@ -113,9 +113,8 @@ bool AnimatedImage::Load() {
   return true;
 }
 
-Bitmap* AnimatedImage::GetFrame() {
+Bitmap* AnimatedImage::GetFrame(double now) {
   if (frames_.empty() && !Load()) return nullptr;
-  const double now = ClockSeconds();
   drawn_at_ = now;
   if (!HasTexture(shown_)) {
     // Not there yet, or released; a later frame can't be had without composing all before it.

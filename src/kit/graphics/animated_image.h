@@ -18,9 +18,9 @@ class AnimatedImage {
  public:
   ~AnimatedImage();
 
-  // The frame to show now; null until the first one is ready, and when the file can't be read any
-  // more.
-  Bitmap* GetFrame();
+  // The frame to show at that time; null until the first one is ready, and when the file can't be
+  // read any more.
+  Bitmap* GetFrame(double now);
   // How often it has played to its end.
   int finished_plays() const { return finished_plays_; }
   // False for a still picture.

@@ -66,7 +66,7 @@ class AnimatedImageTest : public DrawingTest {
 
   static std::string FrameAt(AnimatedImage& image, int milliseconds) {
     SetClockForTest(milliseconds);
-    Bitmap* const frame = image.GetFrame();
+    Bitmap* const frame = image.GetFrame(ClockSeconds());
     return frame && frame->LoadPixels() ? Letters(frame->pixels()) : "nothing";
   }
 };
@@ -100,7 +100,7 @@ TEST_F(AnimatedImageTest, AStillPictureHasOneFrame) {
     const auto image = LoadAnimatedImage(TestPicture(name));
     ASSERT_TRUE(image);
     EXPECT_FALSE(image->IsMoving());
-    EXPECT_EQ(image->GetFrame()->size(), (Size{13, 11}));
+    EXPECT_EQ(image->GetFrame(ClockSeconds())->size(), (Size{13, 11}));
   }
   EXPECT_FALSE(LoadAnimatedImage(TestPicture("color.jpg")));
   EXPECT_FALSE(LoadAnimatedImage(TestPicture("missing.gif")));
@@ -148,7 +148,7 @@ TEST_F(AnimatedImageTest, ManyTogetherLeaveMostOfAProcessorFree) {
   const auto play = [&](int frames) {
     std::set<Bitmap*> shown;
     while (std::ssize(shown) < frames) {
-      for (const auto& image : images) shown.insert(image->GetFrame());
+      for (const auto& image : images) shown.insert(image->GetFrame(ClockSeconds()));
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
   };
@@ -183,10 +183,10 @@ TEST_F(AnimatedImageTest, ShowsAFileThatWasWrittenAnew) {
   ASSERT_EQ(FrameAt(*image, 0), kFrames[0]);
   folder.Write("sticker.gif", *ReadWholeFile(TestPicture("plain.gif")));
   BitmapCache::Get().OnFileChanged(file);
-  EXPECT_EQ(image->GetFrame()->size(), (Size{13, 11}));
+  EXPECT_EQ(image->GetFrame(ClockSeconds())->size(), (Size{13, 11}));
   folder.Write("sticker.gif", "damaged");
   BitmapCache::Get().OnFileChanged(file);
-  EXPECT_EQ(image->GetFrame(), nullptr);
+  EXPECT_EQ(image->GetFrame(ClockSeconds()), nullptr);
 }
 
 }  // namespace

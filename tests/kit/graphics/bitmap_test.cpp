@@ -111,7 +111,8 @@ TEST_F(BitmapTest, ComesBackAfterALostContext) {
   const auto animation = LoadAnimatedImage(TestPicture("disposal.gif"));
   const auto draw = [&] {
     device_.DrawTexture(*picture->GetTexture(), nullptr, Rect::At(0, 0, 2, 2));
-    device_.DrawTexture(*animation->GetFrame()->GetTexture(), nullptr, Rect::At(2, 0, 2, 2));
+    device_.DrawTexture(*animation->GetFrame(ClockSeconds())->GetTexture(), nullptr,
+                        Rect::At(2, 0, 2, 2));
   };
   const std::string before = DrawingTest::Show(draw);
   EXPECT_THAT(before, HasSubstr("rg"));

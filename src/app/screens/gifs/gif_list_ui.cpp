@@ -260,7 +260,7 @@ void GIFListUI::DrawCells() {
     const Cell& cell = cells_[i];
     const Rect place = GetCellRect(i);
     if (place.Intersect(grid_->bounds()).IsEmpty()) continue;
-    Bitmap* frame = cell.animation ? cell.animation->GetFrame() : nullptr;
+    Bitmap* frame = cell.animation ? cell.animation->GetFrame(GetMotionTime()) : nullptr;
     if (!frame) frame = cell.image->bitmap;
     const bool is_selected = i == selected_ && grid_->focused();
     const float light = i == pressed_ || is_selected ? 0.5f : 1;

@@ -26,6 +26,8 @@ bool PictureAnimation::Restart() {
   return true;
 }
 
-Bitmap* PictureAnimation::GetFrame() const { return IsRunning() ? image_->GetFrame() : nullptr; }
+Bitmap* PictureAnimation::GetFrame() const {
+  return IsRunning() ? image_->GetFrame(GetMotionTime()) : nullptr;
+}
 
 }  // namespace quorli
