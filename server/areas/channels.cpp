@@ -344,6 +344,11 @@ void JoinChannel(Call& call) {
 
 // What a manager loses with the rights: the other name, and the codes that nobody has used yet.
 void EndManagement(Call& call, const Values& member) {
+  // They know the keys with which films are sent into classes. The next teacher gets others.
+  call.database.Change(
+      "DELETE FROM stream WHERE NOT has_run AND schedule_id IN (SELECT s.id FROM schedule s "
+      "JOIN member m USING (channel_id) WHERE channel_id = :channel AND uid = :uid AND is_proxy)",
+      member);
   call.database.Change(
       "UPDATE member SET is_proxy = 0, nickname = iif(is_proxy, '', nickname), "
       "avatar = iif(is_proxy, '', avatar) "

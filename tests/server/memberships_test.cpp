@@ -114,12 +114,23 @@ TEST_F(Memberships, OnlyTheOwnerRemovesSubscribers) {
   EXPECT_EQ(StateOf(owner.Call("handleChannelMember", remove)), 1);
 }
 
-TEST_F(Memberships, WhoManagesNoLongerRemovesNoPosts) {
+TEST_F(Memberships, WhoManagesNoLongerRemovesNoPostsAndStreamsNoClass) {
   const TestClient manager = AddMember("manager");
+  const std::string lesson =
+      TextAt(owner.Call("submitSchedule",
+                        {{"channel_sn", paid}, {"name", "課"}, {"start_time", "2090/1/1"}}),
+             "schedule/id");
+  const auto get_key = [&](const TestClient& client) {
+    return TextAt(client.Call("setLiveStreamStatus", {{"schedule_sn", lesson}, {"status", "0"}}),
+                  "upload_key");
+  };
+  const std::string key = get_key(manager);
+  EXPECT_EQ(get_key(owner), key);
   const std::string post =
       TextAt(manager.Call("sendPost", {{"channel_sn", paid}, {"text", "第一課"}}), "post_info/id");
   owner.Call("handleChannelMember",
              {{"channel_sn", paid}, {"target_uid", manager.uid}, {"method", "5"}});
+  EXPECT_NE(get_key(owner), key);
   EXPECT_EQ(StateOf(manager.Call("removePost", {{"post_sn", post}})), 10);
   EXPECT_EQ(StateOf(owner.Call("removePost", {{"post_sn", post}})), 1);
 }
