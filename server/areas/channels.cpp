@@ -507,17 +507,17 @@ void SubmitChannel(Call& call) {
   Call::Require(!sets_price || price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"),
                 kNoPayee);
   // Whoever pays a channel knows it by its name, also within a longer one unless it is only a word
-  // or two. One that was called so before keeps the name, and may add to it.
-  Call::Require(
-      !call.Has("SELECT 1 FROM channel c WHERE price > 0 AND review_status = 1 AND NOT is_hidden "
-                "AND creator <> asker() AND id <> :channel_sn AND resembles(:name, name) "
-                "AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :name)) AND "
-                "EXISTS ("
-                "SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator) "
-                "AND NOT EXISTS (SELECT 1 FROM channel WHERE id = :channel_sn AND resembles(name, "
-                "c.name) "
-                "AND (id < c.id OR price > 0 OR @price = 0))"),
-      kBadName);
+  // or two. A channel that was called so before keeps the name, and may add to it, and whoever has
+  // had such a one for longer may found others.
+  Call::Require(!call.Has(R"sql(
+    SELECT 1 FROM channel c WHERE price > 0 AND review_status = 1 AND NOT is_hidden
+    AND creator <> asker() AND id <> :channel_sn AND resembles(:name, name)
+    AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :name))
+    AND EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator)
+    AND NOT EXISTS (SELECT 1 FROM channel o WHERE resembles(o.name, c.name)
+      AND ((o.id = :channel_sn AND (o.price > 0 OR @price = 0))
+        OR (o.creator = asker() AND o.id < c.id))))sql"),
+                kBadName);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
     // Whoever knows the id finds a hidden channel, so it can't be worked out from others.

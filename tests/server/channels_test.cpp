@@ -483,6 +483,8 @@ TEST_F(Channels, NobodySellsUnderTheNameOfAnother) {
   for (const char* name : {"存股小島", "存股・小島"})
     EXPECT_EQ(StateOf(save(guest, twin, name, "0")), 1) << "it was called so before";
   EXPECT_EQ(StateOf(save(guest, twin, "存股小島", "300")), 910);
+  server.Query("UPDATE channel SET name = '財務自由研究所' WHERE id = '" + older + "'");
+  EXPECT_EQ(StateOf(save(guest, "", "財務自由研究所二館", "0")), 1) << "theirs is older";
 }
 
 TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
