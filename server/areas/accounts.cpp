@@ -290,7 +290,13 @@ bool CheckPassword(Call& call, const std::string& password) {
       "SELECT 1 FROM session JOIN login USING (uid) WHERE auth_type = @_login_type "
       "AND aid = :_login_aid AND device = :device_id AND device <> ''");
   if (is_known) return Guess(call, login + " of " + call.Get("device_id"), is_right);
-  return GuessAsStranger(call, login + " by " + call.Get("_guest"), login, is_right);
+  // A word that many have chosen opens some account, if it may be tried with all of them.
+  constexpr int kMostOfAddress = 80;
+  const std::string stranger = "logins by " + call.Get("_guest");
+  return Guess(
+      call, stranger,
+      [&] { return GuessAsStranger(call, login + " by " + call.Get("_guest"), login, is_right); },
+      kMostOfAddress);
 }
 
 // Whether the token of another service was given to that person.

@@ -142,7 +142,7 @@ FROM member m JOIN user u ON u.uid = m.uid;
 CREATE TEMP VIEW channel_person AS
 SELECT m.channel_id, m.uid,
   (SELECT iif(c.creator <> m.uid AND (resembles(n.name, c.name)
-      OR EXISTS (SELECT 1 FROM (VALUES ('主持'), ('版主'), ('社長')) WHERE resembles(n.name, column1))
+      OR EXISTS (SELECT 1 FROM (VALUES ('主持'), ('版主'), ('社長'), ('所有人')) WHERE resembles(n.name, column1))
       OR resembles(n.name, (
         SELECT name FROM chosen_name WHERE channel_id = c.id AND uid = c.creator))
       OR (NOT m.is_proxy AND (EXISTS (SELECT 1 FROM
@@ -229,9 +229,12 @@ void SearchChannels(Call& call) {
     statement +=
         " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, join_time DESC, id DESC";
   } else {
-    statement += "is_searchable AND NOT is_hidden AND review_status = 1 AND" +
-                 std::string(kMatches) +
-                 " ORDER BY instr(fold(name), fold(:filter)) = 0, subscribe_count DESC LIMIT 100";
+    // A number is that of one channel, even if others have it in their names.
+    statement +=
+        "id = :filter OR (is_searchable AND NOT is_hidden AND review_status = 1 AND "
+        "NOT EXISTS (SELECT 1 FROM channel WHERE id = :filter) AND" +
+        std::string(kMatches) +
+        ") ORDER BY instr(fold(name), fold(:filter)) = 0, subscribe_count DESC LIMIT 100";
   }
   call.AnswerList<Channel>("channel_list", statement, kChannelLists);
 }

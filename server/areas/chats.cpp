@@ -308,16 +308,17 @@ void GetChatByDate(Call& call) {
                           "AND create_time >= parse_time(:date) ORDER BY id LIMIT 1");
 }
 
-// Notifies the users who are mentioned or quoted; a manager can mention "all". The notice shows the
-// chat's text, so it goes to the room's readers only.
+// Notifies the users who are mentioned or quoted; a manager can mention "all", and others a few.
+// The notice shows the chat's text, so it goes to the room's readers only.
 void NotifyMentioned(Call& call) {
   std::vector<std::string> mentioned = SplitText(call.Get("tag_users"), ',');
-  mentioned.resize(std::min<size_t>(mentioned.size(), 50));
+  const bool manages = ManagerOf(kRoom).Allows(call);
+  mentioned.resize(std::min<size_t>(mentioned.size(), manages ? 50 : 10));
   mentioned.push_back(
       call.FindText("SELECT sender FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"));
   std::erase(mentioned, "");
   if (mentioned.empty()) return;
-  const bool is_for_all = std::ranges::count(mentioned, "all") && ManagerOf(kRoom).Allows(call);
+  const bool is_for_all = std::ranges::count(mentioned, "all") && manages;
   const bool is_owner_room = call.Has("SELECT 1 FROM room WHERE id = :session_sn AND type = 1");
   const Notice notice{
       .type = is_owner_room ? NoticeType::kOwnerRoomMention : NoticeType::kMention,

@@ -168,6 +168,23 @@ TEST(Accounts, WrongPasswordsKeepOutWhoeverTriesThem) {
   EXPECT_EQ(sign_in("secret123", "mine"), kTooMany);
 }
 
+TEST(Accounts, NobodyTriesAWordWithEveryAccount) {
+  const ServerProcess server;
+  int wrong = 0;
+  for (int i = 0; i < 11; ++i) {
+    const std::string mail = std::to_string(i) + "@example.com";
+    TestClient client = TestClient::Register(server, mail);
+    client.address = "10.0.0.1";
+    for (int j = 0; j < 8; ++j) {
+      wrong += StateOf(client.Post("signIn", {{"auth_type", "1"},
+                                              {"aid", mail},
+                                              {"token", "12345678"},
+                                              {"device_id", "thief"}})) == 3;
+    }
+  }
+  EXPECT_EQ(wrong, 80);
+}
+
 // The last one that was sent.
 std::string ReadPassword(const ServerProcess& server) {
   const std::string letter = ReadOutbox(server).back();

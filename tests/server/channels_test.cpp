@@ -226,6 +226,7 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
                                           {"許.庭·瑜", "（成員）許.庭·瑜"},
                                           {"社群主持人", "（成員）社群主持人"},
                                           {"版主", "（成員）版主"},
+                                          {"所有人", "（成員）所有人"},
                                           {"系統通知", "（成員）系統通知"},
                                           {"官方客服", "（成員）官方客服"},
                                           {"社群公告", "（成員）社群公告"},
@@ -683,6 +684,14 @@ TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {
   owner.Call("setNotificationStatus", {{"notif_sn", ids[0]}, {"status", "2"}});
   owner.Call("setNotificationStatus", {{"status", "1"}});
   EXPECT_THAT(list(), ElementsAre(ids[1]));
+}
+
+TEST_F(Channels, ANumberFindsOneChannel) {
+  EXPECT_NE(TextAt(guest.Call("submitChannel", {{"channel_sn", ""}, {"name", "ID " + channel}}),
+                   "channel/id"),
+            "");
+  const DocNode found = stranger.Call("searchChannels", {{"filter", channel}});
+  EXPECT_THAT(TextsOf(found, "channel_list", "id"), ElementsAre(channel));
 }
 
 TEST_F(Channels, TextsFromOutsideStayTexts) {
