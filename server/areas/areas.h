@@ -48,6 +48,11 @@ bool IsPlainLine(std::string_view text, size_t max_size);
 // Whether the text is empty or an acceptable address of a picture or file.
 bool IsAddress(std::string_view text);
 
+// For a statement that saves new words of a topic or material: whoever else has changed them last.
+inline constexpr char kNewEditor[] =
+    "editor = CASE WHEN sender = asker() THEN '' "
+    "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor ELSE asker() END";
+
 // A form's picture or film was uploaded here, or is the one that the form was opened with.
 void RequireUpload(Call& call, const std::string& field, std::string_view current = "");
 

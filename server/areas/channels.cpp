@@ -345,9 +345,9 @@ void JoinChannel(Call& call) {
   }
 }
 
-// What a manager loses with the rights: the other name, and the codes that nobody has used yet.
+// What a manager loses with the rights: the keys with which films are sent into coming classes, the
+// other name, and the codes that nobody has used yet.
 void EndManagement(Call& call, const Values& member) {
-  // They know the keys with which films are sent into classes. The next teacher gets others.
   call.database.Change(
       "DELETE FROM stream WHERE NOT has_run AND schedule_id IN (SELECT s.id FROM schedule s "
       "JOIN member m USING (channel_id) WHERE channel_id = :channel AND uid = :uid AND is_proxy)",
@@ -482,11 +482,8 @@ void TellMembersOfOtherWords(Call& call) {
       call.FindText(describe + "(SELECT :name AS name, :text AS text)"));
 }
 
-void SubmitChannel(Call& call) {
-  const bool is_new = call.Get("channel_sn").empty();
-  call.GetRequired("name");
-  Call::Require(TakeName(call, "name", "SELECT name FROM channel WHERE id = :channel_sn"),
-                kBadName);
+// A channel can be taken neither for a private room nor for one that others pay.
+void RequireOwnName(Call& call) {
   // Lists of rooms call a private one by the person and the channel: "Mei - Book club".
   call.Set("_seen", call.FindText("SELECT replace(appearance(:name), ' ', '')"));
   Call::Require(!call.Has("SELECT 1 FROM channel c WHERE instr(:_seen, '-') AND id <> :channel_sn "
@@ -494,6 +491,26 @@ void SubmitChannel(Call& call) {
                           "substr(:_seen, -length(replace(appearance(name), ' ', '')) - 1) "
                           "AND :name NOT IN (SELECT name FROM channel WHERE id = :channel_sn)"),
                 kBadName);
+  // Whoever pays a channel knows it by its name, also within a longer one unless it is only a word
+  // or two. A channel that was called so before keeps the name, and may add to it, and whoever has
+  // had such a one for longer may found others.
+  Call::Require(!call.Has(R"sql(
+    SELECT 1 FROM channel c WHERE price > 0 AND review_status = 1 AND NOT is_hidden
+    AND creator <> asker() AND id <> :channel_sn AND resembles(:name, name)
+    AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :name))
+    AND EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator)
+    AND NOT EXISTS (SELECT 1 FROM channel o WHERE resembles(o.name, c.name)
+      AND ((o.id = :channel_sn AND (o.price > 0 OR @price = 0))
+        OR (o.creator = asker() AND o.id < c.id))))sql"),
+                kBadName);
+}
+
+void SubmitChannel(Call& call) {
+  const bool is_new = call.Get("channel_sn").empty();
+  call.GetRequired("name");
+  Call::Require(TakeName(call, "name", "SELECT name FROM channel WHERE id = :channel_sn"),
+                kBadName);
+  RequireOwnName(call);
   for (const char* key : {"text", "welcome_msg", "join_quiz"}) {
     Call::Require(call.Get(key).size() <= 6000, kInvalid);
   }
@@ -509,18 +526,6 @@ void SubmitChannel(Call& call) {
                     "AND (price, pay_type) IS NOT (@price, @pay_type)");
   Call::Require(!sets_price || price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"),
                 kNoPayee);
-  // Whoever pays a channel knows it by its name, also within a longer one unless it is only a word
-  // or two. A channel that was called so before keeps the name, and may add to it, and whoever has
-  // had such a one for longer may found others.
-  Call::Require(!call.Has(R"sql(
-    SELECT 1 FROM channel c WHERE price > 0 AND review_status = 1 AND NOT is_hidden
-    AND creator <> asker() AND id <> :channel_sn AND resembles(:name, name)
-    AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :name))
-    AND EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator)
-    AND NOT EXISTS (SELECT 1 FROM channel o WHERE resembles(o.name, c.name)
-      AND ((o.id = :channel_sn AND (o.price > 0 OR @price = 0))
-        OR (o.creator = asker() AND o.id < c.id))))sql"),
-                kBadName);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
     // Whoever knows the id finds a hidden channel, so it can't be worked out from others.

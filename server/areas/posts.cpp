@@ -558,10 +558,8 @@ void SendTopic(Call& call) {
                  is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   }
   Call::Require(
-      call.Change("UPDATE topic SET editor = CASE WHEN sender = asker() THEN '' "
-                  "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor "
-                  "ELSE asker() END, "
-                  "type = @type, text = :text, image = :image_url, content = :content_url "
+      call.Change("UPDATE topic SET " + std::string(kNewEditor) +
+                  ", type = @type, text = :text, image = :image_url, content = :content_url "
                   "WHERE id = :topic_sn AND channel_id = :channel_sn"));
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
   NotifyOfChange(call, call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn"),

@@ -580,11 +580,10 @@ void SendMaterial(Call& call) {
                       "(type, text, image, content) <> (@type, :text, :image_url, :content_url)")) {
     // Other words take the old ones away. Whoever teaches puts all of them in order.
     TakeAwayMaterial(call, "改了");
-    call.Change(
-        "UPDATE material SET editor = iif(sender = asker(), '', asker()) WHERE id = :material_sn");
   }
   Call::Require(
-      call.Change("UPDATE material SET type = @type, text = :text, image = :image_url, "
+      call.Change("UPDATE material SET " + std::string(kNewEditor) +
+                  ", type = @type, text = :text, image = :image_url, "
                   "content = :content_url, size = @content_size, duration = @duration, seq = $seq "
                   "WHERE id = :material_sn AND schedule_id = :schedule_sn"),
       kNotFound);

@@ -244,8 +244,12 @@ TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
   const std::string material = TextAt(sent, "material/id");
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  for (const auto& [writer, name] : {std::pair(&guest, "guest"), {&owner, "owner"}}) {
-    writer->Call("sendMaterial", {{"schedule_sn", id}, {"material_sn", material}, {"text", name}});
+  // The author's name comes back also when only the old words are saved again.
+  for (const auto& [writer, text, name] : {std::tuple(&guest, "guest", "guest"),
+                                           {&owner, "owner", "owner"},
+                                           {&guest, "講義", "guest"},
+                                           {&owner, "講義", "owner"}}) {
+    writer->Call("sendMaterial", {{"schedule_sn", id}, {"material_sn", material}, {"text", text}});
     EXPECT_EQ(TextAt(owner.Call("getMaterialList", list), "list/sender/name"), name);
   }
   EXPECT_EQ(TextAt(owner.Call("removeMaterial", {{"material_sn", material}}), "total_count"), "0");

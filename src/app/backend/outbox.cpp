@@ -413,8 +413,8 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   if (outcome) outcome.Finish({reply.state});
 }
 
-void Outbox::TakeOutArrived(const OutboxAddress& list) {
-  for (const RefPtr<OutgoingMessage>& message : GetMessages(list)) {
+void Outbox::TakeOutArrived(const OutboxAddress& fetched) {
+  for (const RefPtr<OutgoingMessage>& message : GetMessages(fetched)) {
     const OutboxAddress& address = message->address;
     std::string id;
     VisitStored(address, [&](const auto& list) {

@@ -98,9 +98,9 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
-  // Drops the messages that the address's list has by now, although no answer said so. See
-  // GetMessages for an empty channel id.
-  void TakeOutArrived(const OutboxAddress& list);
+  // Drops the messages that the fetched list has by now, although no answer said so. An empty
+  // channel id stands for that of all boards.
+  void TakeOutArrived(const OutboxAddress& fetched);
   void ReadNode(const DocNode& node);
   void WriteNode(DocNode& node) const;
 

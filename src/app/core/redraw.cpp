@@ -9,7 +9,7 @@ namespace quorli {
 namespace {
 
 constexpr int64_t kMotionMilliseconds = 5000;
-constexpr double kRestAfterFrame = 3;  // times its cost
+constexpr double kRestForSecond = 3;  // of the processors' time
 constexpr double kLongestRest = 0.25;
 
 std::atomic<int64_t> g_motion_until = 0;
@@ -39,7 +39,7 @@ void RestAfterFrame(double processor_seconds) {
   const double now = ClockSeconds();
   if (now < g_rest_until) return;  // somebody waited for this one
   g_rest_start = now;
-  g_rest_until = now + std::min(processor_seconds * kRestAfterFrame, kLongestRest);
+  g_rest_until = now + std::min(processor_seconds * kRestForSecond, kLongestRest);
 }
 
 }  // namespace quorli

@@ -111,53 +111,53 @@ class LateAnswer {
   std::atomic<bool> is_released_ = false;
 };
 
-// It is there already when the user thinks better of it.
-TEST(FaultsTest, WhatIsCancelledOnItsWayIsTakenBack) {
-  const ServerProcess server;
-  FaultyLine line(server.call_port());
-  Client client(server, line.port());
-  const RefPtr<ChatSession> room = EnterFirstRoom(client);
-  ASSERT_TRUE(room);
-  LateAnswer answer(line);
-  const auto address = OutboxAddress::Of(*room);
-  OutboxEntry entry{.record = address.MakeRecord()};
-  entry.record->text = "Never mind";
-  client.store.outbox().Send(address, {entry});
-  const auto is_there = [&] {
-    return !server.Query("SELECT id FROM chat WHERE text = 'Never mind'").empty();
-  };
-  client.WaitUntil(is_there);
-  client.store.outbox().Cancel(*client.store.outbox().GetMessages(address).front());
-  answer.Release();
-  client.WaitUntil([&] { return !is_there(); });
-  EXPECT_FALSE(is_there());
+// The user is in a room. The server has what they send there, and they don't know it yet.
+class LateAnswerTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    room_ = EnterFirstRoom(client_);
+    ASSERT_TRUE(room_);
+    answer_.emplace(line_);
+  }
+  void Send(size_t parts) {
+    std::vector<OutboxEntry> entries(parts);
+    for (OutboxEntry& entry : entries) {
+      entry.record = OutboxAddress::Of(*room_).MakeRecord();
+      entry.record->text = "Wait for me";
+    }
+    outbox_.Send(OutboxAddress::Of(*room_), entries);
+    client_.WaitUntil([this] { return IsThere(); });
+  }
+  bool IsThere() const {
+    return !server_.Query("SELECT id FROM chat WHERE text = 'Wait for me'").empty();
+  }
+
+  const ServerProcess server_;
+  FaultyLine line_{server_.call_port()};
+  Client client_{server_, line_.port()};
+  Outbox& outbox_ = client_.store.outbox();
+  RefPtr<ChatSession> room_;
+  std::optional<LateAnswer> answer_;
+};
+
+TEST_F(LateAnswerTest, WhatIsCancelledOnItsWayIsTakenBack) {
+  Send(1);
+  outbox_.Cancel(*outbox_.GetMessages(OutboxAddress::Of(*room_)).front());
+  answer_->Release();
+  client_.WaitUntil([this] { return !IsThere(); });
+  EXPECT_FALSE(IsThere());
 }
 
 // It would be on its way for ever, and couldn't be sent again.
-TEST(FaultsTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
-  const ServerProcess server;
-  FaultyLine line(server.call_port());
-  Client client(server, line.port());
-  const RefPtr<ChatSession> room = EnterFirstRoom(client);
-  ASSERT_TRUE(room);
-  LateAnswer answer(line);
-  const auto address = OutboxAddress::Of(*room);
-  std::vector<OutboxEntry> parts(2);
-  for (OutboxEntry& part : parts) {
-    part.record = address.MakeRecord();
-    part.record->text = "Wait for me";
-  }
-  Outbox& outbox = client.store.outbox();
-  outbox.Send(address, parts);
-  client.WaitUntil(
-      [&] { return !server.Query("SELECT id FROM chat WHERE text = 'Wait for me'").empty(); });
-  client.store.chat_sessions.RemoveById(room->id);
-  answer.Release();
-  const auto has_ended = [&] {
-    const auto unsent = outbox.GetMessages(address);
+TEST_F(LateAnswerTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
+  Send(2);
+  client_.store.chat_sessions.RemoveById(room_->id);
+  answer_->Release();
+  const auto has_ended = [this] {
+    const auto unsent = outbox_.GetMessages(OutboxAddress::Of(*room_));
     return unsent.empty() || unsent.front()->HasFailed();
   };
-  client.WaitUntil(has_ended);
+  client_.WaitUntil(has_ended);
   EXPECT_TRUE(has_ended());
 }
 

@@ -6,10 +6,8 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 #include <string>
 #include <vector>
 
@@ -38,17 +36,14 @@ int GetMegabytes(int process) {
 }
 
 double GetSecondsOfLife(int process) {
-  constexpr int kStart = 19;  // behind the name
-  std::ifstream file(GetFolder(process) + "/stat");
-  std::string line;
-  std::getline(file, line);
-  std::istringstream fields(line.substr(std::min(line.rfind(')') + 1, line.size())));
+  constexpr int kStart = 20;  // the field behind the name
+  double now = 0;
+  std::ifstream("/proc/uptime") >> now;
+  std::ifstream status(GetFolder(process) + "/stat");
   std::string field;
-  for (int i = 0; i <= kStart; ++i) fields >> field;
-  timespec now;
-  clock_gettime(CLOCK_BOOTTIME, &now);
-  const double start = std::atof(field.c_str()) / static_cast<double>(sysconf(_SC_CLK_TCK));
-  return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9 - start;
+  std::getline(status, field, ')');
+  for (int i = 0; i < kStart; ++i) status >> field;
+  return now - std::atof(field.c_str()) / static_cast<double>(sysconf(_SC_CLK_TCK));
 }
 
 // Those that WebKit has started for the program, some of them in a sandbox. A new one isn't there
