@@ -217,9 +217,14 @@ void NotifyMembers(Call& call, const std::string& channel, const Notice& notice)
 void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant);
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice);
 
-// Refusals of submitChannel and submitSchedule: a name that isn't acceptable (names.h), and a price
-// without payee data.
-inline constexpr int kBadName = 910, kNoPayee = 942;
+// Refusals of submitChannel and submitSchedule: a name that isn't acceptable (names.h), a price
+// without payee data, and one under the name of another channel.
+inline constexpr int kBadName = 910, kNoPayee = 942, kNameOfAnother = 945;
+
+// Whoever pays a channel knows it by its name, also within a longer one unless it is only a word or
+// two. Where others pay, nobody else takes it, and nobody charges who hasn't had it first. What the
+// call's channel is called already, it may keep.
+bool IsNameOfAnother(Call& call, const std::string& name, bool charges);
 
 // Refuses an order of a channel or class that the asker couldn't use. All orders pass here.
 void RequireOffer(Call& call, const std::string& id);

@@ -41,6 +41,15 @@ CREATE TABLE IF NOT EXISTS channel (
 -- Older servers let the price alone rise, until the class of the combination cost nothing.
 UPDATE channel SET combo_schedule_price = 0 WHERE combo_schedule_price <= price;
 
+-- Since when a channel has had its names, also those that it has given up for a while.
+CREATE TABLE IF NOT EXISTS channel_name (
+  channel_id TEXT NOT NULL,
+  name TEXT NOT NULL,
+  since INTEGER NOT NULL,
+  PRIMARY KEY (channel_id, name)
+) WITHOUT ROWID;
+INSERT OR IGNORE INTO channel_name SELECT id, name, create_time FROM channel;
+
 CREATE TABLE IF NOT EXISTS member (
   channel_id TEXT NOT NULL,
   uid TEXT NOT NULL,
@@ -103,6 +112,11 @@ CREATE TABLE IF NOT EXISTS ex_product (
 )sql";
 
 constexpr char kViews[] = R"sql(
+-- Channels that charge, for themselves or for classes.
+CREATE TEMP VIEW seller AS
+SELECT id AS channel_id FROM channel WHERE price > 0
+UNION ALL SELECT channel_id FROM schedule WHERE price > 0;
+
 -- These two read one table alone, so that others can join them without looking at every row.
 
 -- A user's permissions in a channel. Blocked people who have paid (4) are no members, but may still
@@ -491,18 +505,7 @@ void RequireOwnName(Call& call) {
                           "substr(:_seen, -length(replace(appearance(name), ' ', '')) - 1) "
                           "AND :name NOT IN (SELECT name FROM channel WHERE id = :channel_sn)"),
                 kBadName);
-  // Whoever pays a channel knows it by its name, also within a longer one unless it is only a word
-  // or two. A channel that was called so before keeps the name, and may add to it, and whoever has
-  // had such a one for longer may found others.
-  Call::Require(!call.Has(R"sql(
-    SELECT 1 FROM channel c WHERE price > 0 AND review_status = 1 AND NOT is_hidden
-    AND creator <> asker() AND id <> :channel_sn AND resembles(:name, name)
-    AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :name))
-    AND EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator)
-    AND NOT EXISTS (SELECT 1 FROM channel o WHERE resembles(o.name, c.name)
-      AND ((o.id = :channel_sn AND (o.price > 0 OR @price = 0))
-        OR (o.creator = asker() AND o.id < c.id))))sql"),
-                kBadName);
+  Call::Require(!IsNameOfAnother(call, call.Get("name"), /*charges=*/false), kBadName);
 }
 
 void SubmitChannel(Call& call) {
@@ -526,6 +529,9 @@ void SubmitChannel(Call& call) {
                     "AND (price, pay_type) IS NOT (@price, @pay_type)");
   Call::Require(!sets_price || price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"),
                 kNoPayee);
+  const bool charges =
+      (sets_price && price > 0) || call.Has("SELECT 1 FROM seller WHERE channel_id = :channel_sn");
+  Call::Require(!charges || !IsNameOfAnother(call, call.Get("name"), true), kNameOfAnother);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
     // Whoever knows the id finds a hidden channel, so it can't be worked out from others.
@@ -547,6 +553,7 @@ void SubmitChannel(Call& call) {
       "auth_bypass_pay = iif(creator = asker(), @auth_bypass_pay, auth_bypass_pay), "
       "welcome_msg = :welcome_msg, join_quiz = :join_quiz, wallpaper = @wallpaper, "
       "password = iif(:join_passwd = '', password, :join_passwd) WHERE id = :channel_sn");
+  call.Change("INSERT OR IGNORE INTO channel_name VALUES (:channel_sn, :name, unixepoch())");
   if (sets_price) {
     // What a combination adds for its class stays the same.
     call.Change(
@@ -920,6 +927,25 @@ constexpr CallEntry kCalls[] = {
 };
 
 }  // namespace
+
+bool IsNameOfAnother(Call& call, const std::string& name, bool charges) {
+  call.Set("_name", name);
+  call.Set("_charges", charges ? "1" : "0");
+  call.Set("_owner", call.FindText("SELECT coalesce((SELECT creator FROM channel "
+                                   "WHERE id = :channel_sn), asker())"));
+  return call.Has(R"sql(
+    SELECT 1 FROM channel c WHERE review_status = 1 AND NOT is_hidden
+    AND creator <> :_owner AND id <> :channel_sn AND resembles(:_name, name)
+    AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :_name))
+    AND (@_charges OR (price > 0 AND EXISTS (
+      SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator)))
+    AND NOT EXISTS (SELECT 1 FROM channel o WHERE id = :channel_sn AND resembles(name, c.name)
+      AND (NOT @_charges OR id IN (SELECT channel_id FROM seller)))
+    AND NOT EXISTS (SELECT 1 FROM channel_name n JOIN channel o ON o.id = n.channel_id
+      WHERE o.creator = :_owner AND resembles(n.name, c.name) AND (since, n.channel_id) < (
+        SELECT since, channel_id FROM channel_name WHERE channel_id = c.id
+        AND resembles(name, c.name) ORDER BY since LIMIT 1)))sql");
+}
 
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member) {
   if (method < 1 || method > std::ssize(kMemberActions)) return "";

@@ -22,7 +22,7 @@ class ChannelTest : public testing::Test {
   std::string Create(Fields fields) {
     fields.insert(fields.begin(), {"channel_sn", ""});
     for (const auto& [name, value] :
-         Fields{{"name", "存股小島"}, {"is_public", "1"}, {"is_searchable", "1"}}) {
+         Fields{{"name", "讀書小島"}, {"is_public", "1"}, {"is_searchable", "1"}}) {
       const auto is_given = [&](const auto& field) { return field.first == name; };
       if (std::none_of(fields.begin(), fields.end(), is_given)) fields.emplace_back(name, value);
     }

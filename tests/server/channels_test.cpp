@@ -104,7 +104,7 @@ TEST_F(Channels, NoChannelIsCalledLikeAPrivateRoom) {
   const auto found = [&](const char* name) {
     return StateOf(guest.Call("submitChannel", {{"channel_sn", ""}, {"name", name}}));
   };
-  for (const char* name : {"小芸 - 存股小島", "小芸 – 存股小島", "小芸 -  存股小岛"})
+  for (const char* name : {"小芸 - 讀書小島", "小芸 – 讀書小島", "小芸 -  读书小岛"})
     EXPECT_EQ(found(name), 910) << name;
   EXPECT_EQ(found("台北 - 登山社"), 1);
 }
@@ -181,7 +181,7 @@ TEST_F(Channels, PicturesOfFormsWereUploadedOrAreFromBeforeTheRule) {
   for (const auto& [call, field, table, column] : kCases) {
     const auto save = [&](const std::string& address) {
       return StateOf(owner.Call(call, {{"channel_sn", channel},
-                                       {"name", "存股小島"},
+                                       {"name", "讀書小島"},
                                        {"quiz_id", quiz},
                                        {"quiz_text", "q"},
                                        {field, address}}));
@@ -213,14 +213,14 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
   handle(stranger, "4");
   EXPECT_EQ(speak(owner, "許庭瑜"), "許庭瑜");
   EXPECT_EQ(speak(stranger, "阿凱"), "阿凱");
-  for (const auto& [name, shown] : Fields{{"存股小島", "（成員）存股小島"},
+  for (const auto& [name, shown] : Fields{{"讀書小島", "（成員）讀書小島"},
                                           {"許庭瑜", "（成員）許庭瑜"},
                                           {"阿凱", "（成員）阿凱"},
                                           {"主持人 許 庭瑜", "（成員）主持人 許 庭瑜"},
                                           {"許庭瑜⸻⸻⸻⸻⸻⸻⸻", "（成員）許庭瑜⸻⸻⸻⸻⸻⸻⸻"},
                                           {"客服（管理員）", "（成員）客服（管理員）"},
                                           {"管 理 员小華", "（成員）管 理 员小華"},
-                                          {"存股小岛", "（成員）存股小岛"},
+                                          {"读书小岛", "（成員）读书小岛"},
                                           {"許庭瑜老師", "（成員）許庭瑜老師"},
                                           {"许庭瑜", "（成員）许庭瑜"},
                                           {"許.庭·瑜", "（成員）許.庭·瑜"},
@@ -234,19 +234,19 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
     EXPECT_EQ(speak(guest, name), shown);
   }
   EXPECT_EQ(speak(stranger, "許庭瑜"), "（管理員）許庭瑜");
-  EXPECT_EQ(speak(owner, "存股小島"), "存股小島") << "it is the owner's";
+  EXPECT_EQ(speak(owner, "讀書小島"), "讀書小島") << "it is the owner's";
 
   // Whoever has gone or may not speak keeps the name that they had.
-  speak(guest, "存股小島");
+  speak(guest, "讀書小島");
   guest.Call("leaveChannel", {{"channel_sn", channel}});
   guest.Call("modifyUserData", {{"name", "路人"}});
   const Fields theirs{{"session_sn", room}, {"filter", guest.uid}, {"options", "4"}};
-  EXPECT_EQ(TextAt(owner.Call("getChatList", theirs), "chat_list/sender/name"), "（成員）存股小島");
+  EXPECT_EQ(TextAt(owner.Call("getChatList", theirs), "chat_list/sender/name"), "（成員）讀書小島");
   const auto choose = [&](const char* nickname) {
     return StateOf(
         stranger.Call("setChannelPersonalInfo", {{"channel_sn", channel}, {"nickname", nickname}}));
   };
-  EXPECT_EQ(choose("存股小島"), 910);
+  EXPECT_EQ(choose("讀書小島"), 910);
   EXPECT_EQ(choose("新島"), 1);
   stranger.Call("submitChannel", {{"channel_sn", channel}, {"name", "新島"}});
   EXPECT_EQ(TextAt(stranger.Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}}),
@@ -445,7 +445,7 @@ TEST_F(Channels, AManagerEditsAPricedChannelButNotItsPrice) {
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
   owner.Call("setPayeeData", {{"accountType", "1"}});
-  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "300"}});
+  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", "300"}});
   const DocNode saved = guest.Call("submitChannel", {{"channel_sn", channel},
                                                      {"name", "新名字"},
                                                      {"welcome_msg", "門禁 4711"},
@@ -466,31 +466,42 @@ TEST_F(Channels, NobodySellsUnderTheNameOfAnother) {
                        const char* price) {
     return client.Call("submitChannel", {{"channel_sn", id}, {"name", name}, {"price", price}});
   };
+  const auto plan = [](const TestClient& client, const std::string& id) {
+    return StateOf(client.Call(
+        "submitSchedule",
+        {{"channel_sn", id}, {"name", "課"}, {"start_time", "2090/1/1"}, {"price", "100"}}));
+  };
   const std::string older = TextAt(save(guest, "", "空空", "0"), "channel/id");
+  const std::string twin = TextAt(save(guest, "", "讀書小島", "0"), "channel/id");
+  ASSERT_NE(twin, "") << "nobody pays for either";
+  EXPECT_EQ(StateOf(save(guest, "", "讀書小島", "300")), 945);
+  EXPECT_EQ(StateOf(save(guest, twin, "讀書小島", "300")), 945);
+  EXPECT_EQ(plan(guest, twin), 945);
+  EXPECT_EQ(plan(guest, older), 1);
+  EXPECT_EQ(StateOf(save(guest, older, "讀書小島", "0")), 945) << "it sells a class";
+  EXPECT_EQ(StateOf(save(owner, channel, "放假一週", "0")), 1);
+  EXPECT_EQ(StateOf(save(owner, channel, "讀書小島", "300")), 1) << "had it first";
+
   const std::string word = TextAt(save(owner, "", "投資", "1"), "channel/id");
   const std::string school = TextAt(save(owner, "", "財務自由研究所", "1"), "channel/id");
-  EXPECT_EQ(StateOf(save(owner, channel, "存股小島", "300")), 1);
-  const std::string twin = TextAt(save(guest, "", "存股小島", "0"), "channel/id");
-  ASSERT_NE(twin, "") << "nobody has paid for the other one yet";
   for (const std::string& paid : {channel, word, school}) {
     server.Query(
         "INSERT INTO subscription (id, uid, channel_id, start_time, type, status) VALUES ('" +
         paid + "', '" + stranger.uid + "', '" + paid + "', 0, 3, 1)");
   }
-  for (const char* name : {"存股小島", "存股 小島!", "財務自由研究所二館", "投資"})
+  for (const char* name : {"讀書小島", "讀書 小島!", "財務自由研究所二館", "投資"})
     EXPECT_EQ(StateOf(save(guest, "", name, "0")), 910) << name;
   EXPECT_EQ(StateOf(save(guest, "", "新手投資聊天室", "0")), 1) << "a word is nobody's";
-  EXPECT_EQ(StateOf(save(guest, older, "存股小島", "0")), 910);
-  for (const char* name : {"存股小島", "存股・小島"})
+  EXPECT_EQ(StateOf(save(guest, older, "讀書小島", "0")), 910);
+  for (const char* name : {"讀書小島", "讀書・小島"})
     EXPECT_EQ(StateOf(save(guest, twin, name, "0")), 1) << "it was called so before";
-  EXPECT_EQ(StateOf(save(guest, twin, "存股小島", "300")), 910);
-  server.Query("UPDATE channel SET name = '財務自由研究所' WHERE id = '" + older + "'");
-  EXPECT_EQ(StateOf(save(guest, "", "財務自由研究所二館", "0")), 1) << "theirs is older";
+  server.Query("INSERT INTO channel_name VALUES ('" + older + "', '財務自由研究所', 0)");
+  EXPECT_EQ(StateOf(save(guest, "", "財務自由研究所二館", "1")), 1) << "theirs is older";
 }
 
 TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
   owner.Call("setPayeeData", {{"accountType", "1"}});
-  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "300"}});
+  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", "300"}});
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "6"}});
   const auto save = [&](const char* name, const char* price) {
@@ -517,7 +528,7 @@ TEST_F(Channels, NobodyIsNotifiedWithoutEnd) {
   };
   for (int i = 0; i < 5; ++i) {
     EXPECT_EQ(Join(stranger, closed, "讓我進去"), 1);
-    EXPECT_THAT(list(owner), ElementsAre("想加入「存股小島」"));
+    EXPECT_THAT(list(owner), ElementsAre("想加入「讀書小島」"));
     stranger.Call("leaveChannel", {{"channel_sn", closed}});
     EXPECT_THAT(list(owner), IsEmpty()) << "gone with the request";
   }
@@ -623,7 +634,7 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
     call(guest, "sendTopic", {{"topic_sn", topic}, {"text", text}});
     call(guest, "submitSchedule", {{"schedule_sn", lesson}, {"name", "課"}, {"price", amount}});
     call(guest, "submitChannel",
-         {{"name", "存股小島"}, {"welcome_msg", text}, {"join_passwd", amount}});
+         {{"name", "讀書小島"}, {"welcome_msg", text}, {"join_passwd", amount}});
   }
   for (const char* picture : {"b.png", "c.png"}) {
     call(guest, "sendMaterial",
@@ -635,7 +646,7 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
   for (const char* is_multi : {"1", "0"}) ask(TextAt(event, "event/id"), is_multi);
   call(guest, "removePost", {{"post_sn", post}});
   call(owner, "submitChannel",
-       {{"name", "存股小島"}, {"is_public", "1"}, {"price", "300"}, {"auth_bypass_pay", "1"}});
+       {{"name", "讀書小島"}, {"is_public", "1"}, {"price", "300"}, {"auth_bypass_pay", "1"}});
   for (const char* name : {"amy", "ben"}) {
     const TestClient friends = TestClient::Register(server, std::string(name) + "@example.com");
     call(friends, "joinChannel", {{"join_answer", "嗨"}});
@@ -774,7 +785,7 @@ TEST_F(Channels, WhoPassesTheCheckNeedNotPayWhereTheOwnerSaysSo) {
 
 TEST_F(Channels, ANameCountsMoreThanADescription) {
   owner.Call("submitChannel", {{"channel_sn", channel},
-                               {"name", "存股小島"},
+                               {"name", "讀書小島"},
                                {"text", "先吃蔥抓餅再看財報"},
                                {"is_public", "1"},
                                {"is_searchable", "1"}});
@@ -785,7 +796,7 @@ TEST_F(Channels, ANameCountsMoreThanADescription) {
 }
 
 TEST_F(Channels, ASearchByNameFindsJoinedChannels) {
-  EXPECT_THAT(TextsOf(guest.Call("searchChannels", {{"filter", "存股"}}), "channel_list", "id"),
+  EXPECT_THAT(TextsOf(guest.Call("searchChannels", {{"filter", "讀書"}}), "channel_list", "id"),
               testing::Contains(channel));
 }
 

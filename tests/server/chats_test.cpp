@@ -447,7 +447,7 @@ TEST_F(Chats, AQuoteIsWhatWasQuoted) {
 
   // What was locked when it was quoted, or is now, stays among those who have paid.
   owner.Call("setPayeeData", {{"accountType", "1"}});
-  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "199"}});
+  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", "199"}});
   write("暗號：蘋果", "1");
   const std::string locked = quote();
   for (const char* now : {"1", "0"}) {
@@ -542,7 +542,7 @@ TEST_F(Chats, AQuotedPostReachesThoseWhoMayReadIt) {
         TextAt(guest.Call("getChatList", {{"session_sn", room}}), "chat_list/reply_post/text"),
         is_free ? "集合" : "你看不到這則貼文");
     owner.Call("setPayeeData", {{"accountType", "1"}});
-    owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "199"}});
+    owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", "199"}});
   }
 }
 

@@ -160,7 +160,7 @@ TEST_F(Memberships, WhoPaysIsInWithoutWaiting) {
   const Fields join{{"channel_sn", paid}, {"join_answer", "想學"}};
   EXPECT_EQ(TextAt(stranger.Call("joinChannel", join), "channel/grant_status"), "0");
   EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"),
-            "想加入「存股小島」，通過後不用付 199 元");
+            "想加入「讀書小島」，通過後不用付 199 元");
   EXPECT_EQ(StateOf(stranger.Call("joinChannel", join)), 3);
   Press(server, TextAt(stranger.Call("addSubscription", join), "url"), "pay=1");
   EXPECT_EQ(TextAt(stranger.Call("joinChannel", join), "channel/grant_status"), "1");

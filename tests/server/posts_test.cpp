@@ -425,7 +425,7 @@ TEST_F(Posts, WhoLikesAPostHearsWhatBecomesOfItsParts) {
   EXPECT_EQ(read_notice(), told);
 
   owner.Call("setPayeeData", {{"accountType", "1"}});
-  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "存股小島"}, {"price", "199"}});
+  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", "199"}});
   read_notice();
   Send(owner, "一萬元", {{"root_sn", post}});
   EXPECT_EQ(read_notice(), "「owner」改寫了你回應過的貼文：這張……")

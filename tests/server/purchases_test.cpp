@@ -205,7 +205,7 @@ TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
     };
     const std::string page = TextAt(order(), "url");
     EXPECT_THAT(Fetch(server, page),
-                testing::AllOf(HasSubstr("199 元"), HasSubstr("付給社群「<bdi>存股小島</bdi>」")));
+                testing::AllOf(HasSubstr("199 元"), HasSubstr("付給社群「<bdi>讀書小島</bdi>」")));
     Fields fields = obstacle.fields;
     fields.insert(fields.end(), {{"channel_sn", place},
                                  {"channel_id", place},
@@ -274,7 +274,7 @@ TEST_F(Purchases, NobodyPaysMoreThanWhoeverOrdersNow) {
       EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
       owner.Call(
           "submitChannel",
-          {{"channel_sn", paid}, {"name", "存股小島"}, {"is_public", "1"}, {"price", price}});
+          {{"channel_sn", paid}, {"name", "讀書小島"}, {"is_public", "1"}, {"price", price}});
       EXPECT_THAT(Fetch(server, page), HasSubstr("付款 99 元")) << price;
       EXPECT_THAT(Fetch(server, cheaper), HasSubstr("付款 50 元")) << price;
     }
@@ -284,7 +284,7 @@ TEST_F(Purchases, NobodyPaysMoreThanWhoeverOrdersNow) {
   EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), "99");
   EXPECT_EQ(TextAt(guest.Call("getScheduleTicketList"), "list/cost"), "99");
   owner.Call("submitChannel",
-             {{"channel_sn", paid}, {"name", "存股小島"}, {"is_public", "1"}, {"price", "80"}});
+             {{"channel_sn", paid}, {"name", "讀書小島"}, {"is_public", "1"}, {"price", "80"}});
   EXPECT_EQ(TextAt(stranger.Call("getSubscribeList"), "list/cost"), "40") << "it renews itself";
 }
 

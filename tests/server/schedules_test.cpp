@@ -214,7 +214,7 @@ TEST_F(Schedules, AFreeTicketIsGoodWhileItsOwnerMayBeThere) {
               ElementsAre("guest", "stranger", "removed", "visitor"));
   for (const char* is_public : {"1", "0"}) {
     owner.Call("submitChannel",
-               {{"channel_sn", channel}, {"name", "存股小島"}, {"is_public", is_public}});
+               {{"channel_sn", channel}, {"name", "讀書小島"}, {"is_public", is_public}});
     for (const char* price : {"0", "900"}) {
       SCOPED_TRACE(std::string("public ") + is_public + ", price " + price);
       Fields priced = lesson;
