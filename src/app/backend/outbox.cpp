@@ -28,9 +28,22 @@ namespace {
 
 using Kind = OutboxAddress::Kind;
 
+constexpr std::string_view kCancelled = "cancelled";
+
 UIEventId GetChangeEvent(Kind kind) {
   if (kind == Kind::kRoom) return UIEventId::kChatListChanged;
   return kind == Kind::kBoard ? UIEventId::kPostListChanged : UIEventId::kMaterialListChanged;
+}
+
+struct SendCall {
+  std::string_view name;
+  std::string_view record;  // in its answer
+};
+
+SendCall GetSendCall(Kind kind) {
+  if (kind == Kind::kRoom) return {"sendChat", "chat_info"};
+  return kind == Kind::kBoard ? SendCall{"sendPost", "post_info"}
+                              : SendCall{"sendMaterial", "material"};
 }
 
 // Calls `visit` with the record as the type that it really has.
@@ -171,22 +184,55 @@ void Outbox::Cancel(const OutgoingMessage& message) {
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
     unsent->upload_ = nullptr;
     std::erase(messages_, unsent);
-    store_.StopChange(unsent->key_, [this, unsent](const Reply& sent) { TakeBack(*unsent, sent); });
+    if (unsent->MayHaveArrived()) cancelled_.push_back(unsent);
+    store_.StopChange(unsent->key_, [this, unsent](const Reply& sent) { TakeBack(unsent, sent); });
   }
+  AskAboutCancelled();
   SendNext(address);
 }
 
-// It was on its way already. What was to change or remove another one stays done.
-void Outbox::TakeBack(const OutgoingMessage& message, const Reply& sent) {
+void Outbox::AskAboutCancelled() {
+  for (const RefPtr<OutgoingMessage>& message : cancelled_) {
+    if (!message->HasFailed()) continue;  // there is an answer to come
+    message->state_ = State::kSending;
+    const auto take_id = [kind = message->address.kind](Answer& answer) {
+      std::string id;
+      const DocNode* const node = answer.node.Find(GetSendCall(kind).record);
+      if (node) node->ReadField("id", id);
+      answer.data = id;
+    };
+    // With an empty checksum the server only tells what it remembers, and does nothing.
+    const CallHandle call = store_.Ask({.name = GetSendCall(message->address.kind).name,
+                                        .traits = kMembersOnly | kSession | kSignature | kOnce,
+                                        .key = message->key_},
+                                       {{"chsm", ""}}, take_id);
+    call.Then([this, message](const Reply& reply) {
+      message->state_ = State::kFailed;
+      if (reply.in_doubt()) return AskAboutCancelled();
+      if (reply.answered()) TakeBack(message, reply);
+    });
+  }
+}
+
+void Outbox::TakeBack(const RefPtr<OutgoingMessage>& message, const Reply& sent) {
+  if (!std::ranges::count(cancelled_, message)) return;
   const std::string* const id = sent.Data<std::string>();
-  if (!id || !message.record->id.empty()) return;
-  const OutboxAddress& from = message.address;
-  if (from.kind == Kind::kBoard) removePost(store_, *id);
-  if (from.kind == Kind::kMaterials) removeMaterial(store_, *id);
-  const RefPtr<ChatSession> room = store_.chat_sessions.FindById(from.id);
-  const RefPtr<Chat> chat = room ? room->FindChat(*id) : nullptr;
-  const RefPtr<Channel> channel = store_.channels.FindById(from.channel_id);
-  if (chat && channel) removeChat(store_, *channel, *chat);
+  const CallHandle removal = sent.ok() && id ? Remove(message->address, *id) : CallHandle::Done();
+  removal.Then([this, message](const Reply& reply) {
+    if (!reply.ok() && !reply.Is(CommonRefusal::kGone)) return;  // the next run tries again
+    std::erase(cancelled_, message);
+    store_.SaveStateSoon();
+  });
+}
+
+CallHandle Outbox::Remove(const OutboxAddress& from, const std::string& id) {
+  if (from.kind == Kind::kBoard) return removePost(store_, id);
+  if (from.kind == Kind::kMaterials) return removeMaterial(store_, id);
+  const auto channel = MakeRef<Channel>();
+  channel->id = from.channel_id;
+  const auto chat = MakeRef<Chat>(from.channel_id);
+  chat->id = id;
+  return removeChat(store_, *channel, *chat);
 }
 
 bool Outbox::IsEmpty() const {
@@ -209,6 +255,7 @@ bool Outbox::IsSendingFiles() const {
 void Outbox::Clear() {
   for (const RefPtr<OutgoingMessage>& message : messages_) message->upload_ = nullptr;
   messages_.clear();
+  cancelled_.clear();
 }
 
 std::vector<RefPtr<OutgoingMessage>> Outbox::GetMessages(const OutboxAddress& address) const {
@@ -434,24 +481,32 @@ void Outbox::TakeOutArrived(const OutboxAddress& fetched) {
 // --- The state document ---
 
 void Outbox::WriteNode(DocNode& node) const {
+  const auto add = [&node](std::string_view name, const OutgoingMessage& message) -> DocNode& {
+    DocNode& child = node.AddChild(name);
+    child.WriteField("kind", message.address.kind);
+    child.WriteField("channel_id", message.address.channel_id);
+    child.WriteField("id", message.address.id);
+    child.WriteField("call_key", message.key_);
+    return child;
+  };
+  // Without their words.
+  for (const RefPtr<OutgoingMessage>& message : cancelled_) {
+    add(kCancelled, *message).AddChild("record");
+  }
   for (const RefPtr<OutgoingMessage>& message : messages_) {
-    DocNode& child = node.AddChild("message");
-    child.WriteField("kind", message->address.kind);
-    child.WriteField("channel_id", message->address.channel_id);
-    child.WriteField("id", message->address.id);
+    DocNode& child = add("message", *message);
     child.WriteField("follows", !IsFirstOfWhole(*message));
     child.WriteField("removes", message->removes);
     child.WriteField("picture_file", message->picture_file);
     child.WriteField("file", message->file);
     child.WriteField("tagged_users", JoinText(message->tagged_users, ' '));
-    child.WriteField("call_key", message->key_);
     VisitRecord(message->address.kind, *message->record,
                 [&](const auto& record) { record.WriteNode(child.AddChild("record")); });
   }
 }
 
 void Outbox::ReadNode(const DocNode& node) {
-  messages_.clear();
+  Clear();
   RefPtr<OutgoingMessage> root;
   for (const DocNode& child : node.children()) {
     OutboxAddress address;
@@ -475,7 +530,7 @@ void Outbox::ReadNode(const DocNode& node) {
         MakeRef<OutgoingMessage>(address, std::move(entry), follows ? root : nullptr);
     child.ReadField("call_key", message->key_);
     message->state_ = State::kFailed;
-    messages_.push_back(message);
+    (child.name() == kCancelled ? cancelled_ : messages_).push_back(message);
     if (!follows) root = message;
   }
   DeleteUnusedCopies(messages_);

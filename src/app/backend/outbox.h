@@ -63,6 +63,11 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool HasFiles() const { return !picture_file.empty() || !file.empty(); }
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
+  // As a new one; what was to change or remove another one stays done.
+  bool MayHaveArrived() const {
+    const bool is_unanswered = state_ == State::kSending || (HasFailed() && !failure_.answered());
+    return record->id.empty() && !HasFiles() && is_unanswered;
+  }
 
   State state_ = State::kWaiting;
   Reply failure_;  // of the last try
@@ -74,7 +79,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
 // Uploads and sends what the user has written, whichever screen is shown. Messages to one address
 // go one after the other, so that they arrive in order. They stay until the server has them or the
 // user cancels them; after a restart they are there as failed. Each keeps the name under which it
-// is sent, so nothing is there twice.
+// is sent, so nothing is there twice, and what has arrived although it was cancelled is removed.
 //
 // Every change posts the "list changed" event of the address's kind, with value 1 and no data.
 class Outbox {
@@ -98,6 +103,9 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
+  // Asks what has become of the messages that were cancelled before anybody knew that. Call it
+  // after signing in: the program may have been closed meanwhile.
+  void AskAboutCancelled();
   // Drops the messages that the fetched list has by now, although no answer said so. An empty
   // channel id stands for that of all boards.
   void TakeOutArrived(const OutboxAddress& fetched);
@@ -115,7 +123,8 @@ class Outbox {
   void VisitStored(const OutboxAddress& address, const Visit& visit) const;
   void Await(const CallHandle& call, OutgoingMessage& message, State state,
              void (Outbox::*handler)(OutgoingMessage&, const Reply&));
-  void TakeBack(const OutgoingMessage& message, const Reply& sent);
+  void TakeBack(const RefPtr<OutgoingMessage>& message, const Reply& sent);
+  CallHandle Remove(const OutboxAddress& from, const std::string& id);
   void SendNext(const OutboxAddress& address);
   void Start(OutgoingMessage& message);
   CallHandle Publish(const OutgoingMessage& message);
@@ -129,6 +138,7 @@ class Outbox {
 
   GameCenter& store_;
   std::vector<RefPtr<OutgoingMessage>> messages_;
+  std::vector<RefPtr<OutgoingMessage>> cancelled_;  // that may have arrived
 };
 
 }  // namespace quorli

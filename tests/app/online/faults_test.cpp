@@ -161,6 +161,59 @@ TEST_F(LateAnswerTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
   EXPECT_TRUE(has_ended());
 }
 
+// The program was closed before it knew whether it had arrived. The next one shows it as unsent, or
+// it was cancelled already.
+TEST(FaultsTest, TheNextRunTakesBackWhatWasCancelled) {
+  const ServerProcess server;
+  FaultyLine line(server.call_port());
+  std::atomic<bool> is_bad;
+  const FaultyLine::Spoil lose = [&](std::string answer) {
+    if (!is_bad) return answer;
+    line.SpoilNext("sendPost", lose);
+    return std::string();
+  };
+  const auto is_there = [&] {
+    return !server.Query("SELECT id FROM post WHERE text = 'Forget me'").empty();
+  };
+  for (const bool is_cancelled_before : {true, false}) {
+    OutboxAddress board;
+    DocNode saved;
+    std::string uid;
+    {
+      Client client(server, line.port());
+      ASSERT_TRUE(client.SignInAsReady());
+      for (const RefPtr<Channel>& channel : client.store.channels) {
+        if (channel->IsManagedByUser()) board = OutboxAddress::OfBoard(*channel);
+      }
+      is_bad = true;
+      line.SpoilNext("sendPost", lose);
+      Outbox& outbox = client.store.outbox();
+      const OutboxEntry entry{board.MakeRecord()};
+      entry.record->text = "Forget me";
+      outbox.Send(board, {entry});
+      ASSERT_TRUE(client.WaitUntil(is_there));
+      if (is_cancelled_before) outbox.Cancel(*outbox.GetMessages(board).front());
+      outbox.WriteNode(saved);
+      uid = client.store.GetUid();
+    }
+    is_bad = false;
+    Client client(server, line.port());
+    Outbox& outbox = client.store.outbox();
+    client.store.user.uid = uid;
+    outbox.ReadNode(saved);
+    EXPECT_EQ(outbox.GetMessages(board).empty(), is_cancelled_before);
+    ASSERT_TRUE(client.SignInAsReady());
+    if (!is_cancelled_before) outbox.Cancel(*outbox.GetMessages(board).front());
+    EXPECT_TRUE(client.WaitUntil([&] { return !is_there(); }));
+    const auto is_forgotten = [&] {
+      DocNode left;
+      outbox.WriteNode(left);
+      return left.children().empty();
+    };
+    EXPECT_TRUE(client.WaitUntil(is_forgotten)) << "it would be asked about at each start";
+  }
+}
+
 // More than the server takes at once. The user needn't do anything.
 TEST(FaultsTest, ManyPhotosArriveInTheirOwnTime) {
   const ServerProcess server;
