@@ -54,6 +54,8 @@ void VoteResultUI::BindControls(ContextObjects& context) {
     Rebuild();
     if (needs_refresh_) Refresh();
   });
+  // Which may come when the user has been told that nobody knows.
+  Listen(UIEventId::kVoteAnswered, [this] { Refresh(); });
 }
 
 void VoteResultUI::SetVote(RefPtr<VoteEvent> vote) {
@@ -184,7 +186,6 @@ void VoteResultUI::Submit() {
   }
   if (!CheckForm({{!chosen.empty(), Text::TickAnOption}})) return;
   Await(vote(*GetGameCenter(), *vote_, chosen), [this](const Reply& reply) {
-    if (reply.answered()) Refresh();
     if (reply.ok()) return Tell(Text::Voted, [this] { SlideBack(DialogResult::kOk); });
     if (reply.Is(VoteRefusal::kEnded)) return Tell(Text::VoteIsOver);
     Tell(ExplainFailure(reply, Text::NotVoted));

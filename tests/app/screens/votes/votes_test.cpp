@@ -272,6 +272,30 @@ TEST_F(VotesTest, SeveralTicksToggleAndTheBarsAreFetchedAfterVoting) {
   EXPECT_TRUE(chat_.IsVisible());
 }
 
+// The user has read that nobody knows, and stays on the page.
+TEST_F(VotesTest, AVoteWhoseAnswerWasLostIsShownOnceItIsKnown) {
+  server_.idempotency = "first";
+  OpenVote();
+  Tick(0);
+  Do("click=SubmitButton");
+  const CustomUI& page = Screen("VoteResultUI");
+  while (!page.GetQuestion()) {
+    ASSERT_THAT(server_.waiting(), testing::Contains("vote"));
+    server_.Fail("vote");
+    stage_.Wait(1);
+    store_.Update(0);
+  }
+  Do("click=OkButton");
+  stage_.Wait(11);
+  while (std::ranges::count(server_.waiting(), "getVoteEventList"))
+    server_.Fail("getVoteEventList");
+  store_.Update(0);
+  Answer("vote");
+  Answer("getVoteEventList",
+         R"("list":[{"id":"9","options":[{"id":"91","text":"麵","votes":2,"user_voted":1}]}])");
+  EXPECT_FALSE(page.Require("SubmitButton")->visible());
+}
+
 TEST_F(VotesTest, EditingKeepsWhatTheFormDoesNotShow) {
   OpenVote(R"("start_time":"2020/1/2 3:4:5","expired_time":"2090/5/6 7:8:0","notif_status":1,)");
   stage_.manager().PostEvent(UIEventId::kOptionButtonClicked,
