@@ -4,6 +4,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <regex>
 #include <unordered_map>
 
 #include "kit/base/search_text.h"
@@ -32,12 +33,22 @@ std::u16string ReplaceTraditionalForms(const std::u16string& text) {
       icu::Transliterator::createInstance("Hant-Hans", UTRANS_FORWARD, status);
   icu::UnicodeString simplified(text.data(), static_cast<int32_t>(text.size()));
   converter->transliterate(simplified);
-  return {simplified.getBuffer(), static_cast<size_t>(simplified.length())};
+  std::u16string usual(simplified.getBuffer(), static_cast<size_t>(simplified.length()));
+  // Forms of surnames and first names that it doesn't know, each before the usual one.
+  static constexpr std::u16string_view kForms =
+      u"髙高徳德淸清靑青増增衞卫鄕乡曽曾峯峰縁缘呉吴羙美歩步恵惠寛宽栄荣斎斋姸妍薫熏薰熏玆兹渟婷⺩"
+      u"王";
+  for (char16_t& c : usual) {
+    const size_t form = kForms.find(c);
+    if (form != kForms.npos && form % 2 == 0) c = kForms[form + 1];
+  }
+  return usual;
 }
 
 // No list of lookalikes is complete. So a foreign letter may stand for any of the program's own
 // name, and another sign for a round or straight one. Words of other languages agree in fewer plain
-// ones. It has to begin a word, so that signs may stand behind "liquor".
+// ones. It has to begin a word, so that signs may stand behind "liquor". Signs between the letters
+// don't hide the name either.
 bool LooksLikeProgram(std::string_view name) {
   constexpr int kFewestPlain = 3;
   constexpr char kForeignLetter = 'L', kForeignSign = '\1';  // neither is in appearances
@@ -51,6 +62,9 @@ bool LooksLikeProgram(std::string_view name) {
     const char foreign = u_isalpha(c) && is_narrow ? kForeignLetter : kForeignSign;
     seen += c < 0x80 ? static_cast<char>(c) : foreign;
   }
+  static const std::regex kSpelled(
+      "(^|[^a-zL])q[^a-zL]*u[^a-zL]*o[^a-zL]*r[^a-zL]*i[^a-zL]*i($|[^a-zL])");
+  if (std::regex_search(seen, kSpelled)) return true;
   for (size_t start = 0; start + program.size() <= seen.size(); ++start) {
     int plain = 0, foreign = 0;
     for (size_t i = 0; i < program.size(); ++i) {
@@ -101,13 +115,19 @@ bool IsName(std::string_view text, size_t max_size) {
 }
 
 std::string GetAppearance(std::string_view name) {
-  std::u16string seen =
+  const std::u16string wide =
       ReplaceTraditionalForms(ReplaceLookalikes(LocalToWide(FoldForSearch(name))));
   // Neither accents nor what is hardly seen make it another one.
-  std::erase_if(seen, [](char16_t c) {
-    constexpr uint32_t kUnseen = (U_GC_M_MASK | U_GC_Z_MASK | U_GC_C_MASK) & ~U_GC_CS_MASK;
-    return c != ' ' && (U_GET_GC_MASK(c) & kUnseen) != 0;
-  });
+  constexpr uint32_t kUnseen = U_GC_M_MASK | U_GC_Z_MASK | U_GC_C_MASK;
+  std::u16string seen;
+  for (size_t i = 0; i < wide.size();) {
+    const size_t start = i;
+    UChar32 c = 0;
+    U16_NEXT(wide.data(), i, wide.size(), c);
+    const bool is_seen =
+        (U_GET_GC_MASK(c) & kUnseen) == 0 && !u_hasBinaryProperty(c, UCHAR_EMOJI_MODIFIER);
+    if (c == ' ' || is_seen) seen.append(wide, start, i - start);
+  }
   std::string appearance = LowerAscii(WideToLocal(seen));
   std::ranges::replace(appearance, 'l', 'i');  // a capital i is both
   return appearance;

@@ -121,13 +121,40 @@ TEST_F(Channels, NamesAreWhatIsSeen) {
     }
     return is_taken;
   };
-  for (const char* name :
-       {" ",          "\u3000",      "\u3164",       "\u2800",       "\u200B",
-        "\uFE0F",     "\uFFF9",      "\uFFFC",       "\u0600",       "…",
-        "\uA4F8",     "\u02CC",      "\u1D2D",       "\u1427",       "\uA78F",
-        "丶",         "Quоrli 客服", "Quor\u200Bli", "Quor\uE000li", "Qu\u0E31orli",
-        "QuorIi",     "QUORLl",      "Ｑuorli",      "Quorlí",       "ℚ𝓊𝟶𝚛𝗅𝗶",
-        "官方QUОRLI", "Ԛuorli 客服", "ԚUOʀʟɪ",       "Quor│i",       "Qu口r丨i"}) {
+  for (const char* name : {" ",
+                           "\u3000",
+                           "\u3164",
+                           "\u2800",
+                           "\u200B",
+                           "\uFE0F",
+                           "\uFFF9",
+                           "\uFFFC",
+                           "\u0600",
+                           "…",
+                           "\uA4F8",
+                           "\u02CC",
+                           "\u1D2D",
+                           "\u1427",
+                           "\uA78F",
+                           "丶",
+                           "Quоrli 客服",
+                           "Quor\u200Bli",
+                           "Quor\uE000li",
+                           "Qu\u0E31orli",
+                           "QuorIi",
+                           "QUORLl",
+                           "Ｑuorli",
+                           "Quorlí",
+                           "ℚ𝓊𝟶𝚛𝗅𝗶",
+                           "官方QUОRLI",
+                           "Ԛuorli 客服",
+                           "ԚUOʀʟɪ",
+                           "Quor│i",
+                           "Qu口r丨i",
+                           "Quor li 客服",
+                           "Q.u.o.r.l.i",
+                           "付款 Quor・li",
+                           "Q\U00016FE4uorli"}) {
     EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
   }
   for (const char* name : {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island",
@@ -212,10 +239,10 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
   Join(stranger, channel);
   handle(stranger, "4");
   EXPECT_EQ(speak(owner, "許庭瑜"), "許庭瑜");
-  EXPECT_EQ(speak(stranger, "阿凱"), "阿凱");
+  EXPECT_EQ(speak(stranger, "阿德"), "阿德");
   for (const auto& [name, shown] : Fields{{"讀書小島", "（成員）讀書小島"},
                                           {"許庭瑜", "（成員）許庭瑜"},
-                                          {"阿凱", "（成員）阿凱"},
+                                          {"阿德", "（成員）阿德"},
                                           {"主持人 許 庭瑜", "（成員）主持人 許 庭瑜"},
                                           {"許庭瑜⸻⸻⸻⸻⸻⸻⸻", "（成員）許庭瑜⸻⸻⸻⸻⸻⸻⸻"},
                                           {"客服（管理員）", "（成員）客服（管理員）"},
@@ -226,6 +253,8 @@ TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
                                           {"許.庭·瑜", "（成員）許.庭·瑜"},
                                           {"社群主持人", "（成員）社群主持人"},
                                           {"版主", "（成員）版主"},
+                                          {"阿徳", "（成員）阿徳"},
+                                          {"許庭\U00016FE4瑜", "（成員）許庭\U00016FE4瑜"},
                                           {"所有人", "（成員）所有人"},
                                           {"系統通知", "（成員）系統通知"},
                                           {"官方客服", "（成員）官方客服"},
