@@ -160,12 +160,15 @@ Backend::Backend(const std::string& database_path, Services services)
     : database_(database_path), services_(std::move(services)) {
   MakeViews(database_);
   for (const ServerArea* area : AllAreas()) {
-    for (const CallEntry& entry : area->calls) calls_.emplace(entry.name, &entry);
+    for (const CallEntry& entry : area->calls) calls_[entry.name].entry = &entry;
   }
 }
 
 bool Backend::Run(Call& call, const std::function<void()>& work) {
+  // Whoever has just been served would else be next again, before those who are only waking up.
+  std::unique_lock door(door_);
   std::unique_lock lock(mutex_);
+  door.unlock();
   call.lock = &lock;
   try {
     database_.set_asker("");
@@ -251,7 +254,7 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
                                std::optional<int64_t> based_on, const std::string& address) {
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};
-  const CallEntry& entry = *found->second;
+  const CallEntry& entry = *found->second.entry;
   Line& line = lines_[std::hash<std::string>()(address) % lines_.size()];
   std::unique_lock turn(line.turn, std::defer_lock);
   if (!address.empty()) {
@@ -268,7 +271,10 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     call.Answer("state", call.state);
     if (!call.refusal.empty()) call.Answer("message", call.refusal);
   };
+  // However many make a slow call, others wait for one of them.
+  std::unique_lock next(found->second.turn);
   const bool is_done = Run(call, [&] {
+    next.unlock();
     // Before the session is checked, since the call may have ended it.
     reply.saves = saves_.count();
     reply.is_repeated = keyed.Repeat();
@@ -335,7 +341,7 @@ DocNode Backend::CallAs(const std::string& uid, std::string_view name,
   Run(call, [&] {
     call.asker = uid;
     database_.set_asker(uid);
-    const CallEntry& entry = *calls_.at(name);
+    const CallEntry& entry = *calls_.at(name).entry;
     call.Require(entry.access);
     entry.run(call);
   });

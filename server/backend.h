@@ -71,6 +71,11 @@ class Backend {
     std::atomic<int> waiting = 0;
     std::array<std::atomic<int>, 64> waiting_of_account{};
   };
+  // Of those who make the same call, one at a time waits for the data.
+  struct Kind {
+    const CallEntry* entry = nullptr;
+    std::mutex turn;
+  };
   // False when it has too many.
   static bool WaitForTurn(Line& line, const std::string& account,
                           std::unique_lock<std::timed_mutex>& turn);
@@ -83,13 +88,14 @@ class Backend {
   bool Run(Call& call, const std::function<void()>& work);
 
   std::array<Line, 1000> lines_;
+  std::mutex door_;
   std::mutex mutex_;
   Database database_;
   const Services services_;
   KeysAtWork keys_at_work_;
   Saves saves_;
   std::unordered_map<std::string, int64_t> next_tries_;  // of calls that were refused as too much
-  std::unordered_map<std::string_view, const CallEntry*> calls_;
+  std::unordered_map<std::string_view, Kind> calls_;
 };
 
 }  // namespace quorli

@@ -178,7 +178,7 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
   c.combo_schedule_price, c.discount_schedule_id, c.wallpaper, c.nimbrachannelid,
   -- Where places are limited, those who haven't paid take none.
   (SELECT count(*) FROM standing WHERE channel_id = c.id
-    AND is_in AND (may_read OR NOT c.entry_limit)) AS subscribe_count,
+    AND is_in AND (NOT c.entry_limit OR may_read)) AS subscribe_count,
   iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
   iif(m.is_proxy OR c.creator = m.uid, c.welcome_msg, NULL) AS welcome_msg,
   -- Programs show whoever may only read as a muted member.

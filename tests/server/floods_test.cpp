@@ -434,6 +434,30 @@ TEST_F(Floods, WhoAsksWithoutEndLeavesOthersBehindTheSameAddressTheirTurn) {
   is_over = true;
 }
 
+TEST_F(Floods, WhoeverSearchesWaitsForOthersWhoSearchAndNobodyElseDoes) {
+  server.Query(
+      "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1000) "
+      "INSERT INTO channel (id, name, text, creator, create_time) "
+      "SELECT 2000000000 + i, '晨讀', hex(zeroblob(3000)), '" +
+      owner.uid + "', unixepoch() FROM n");
+  std::vector<int> searches;
+  for (int i = 0; i < 20; ++i) {
+    searches.push_back(SendToCallPort(
+        "POST /QuorleApi2.0/api/searchChannels.do HTTP/1.1\r\nX-Forwarded-For: 10.0.0." +
+        std::to_string(i) + "\r\nContent-Length: 8\r\n\r\nfilter=x"));
+  }
+  const auto count_answered = [&] {
+    return std::ranges::count_if(searches, [](int search) {
+      char answer = 0;
+      return recv(search, &answer, 1, MSG_PEEK | MSG_DONTWAIT) == 1;
+    });
+  };
+  while (count_answered() == 0) std::this_thread::yield();
+  EXPECT_EQ(StateOf(guest.Call("getUserData")), 1);
+  EXPECT_LT(count_answered(), 10);
+  for (const int search : searches) close(search);
+}
+
 TEST_F(Floods, CompressedBodiesAreRefusedUnread) {
   const int connection = SendToCallPort(
       "POST /nowhere HTTP/1.1\r\nContent-Encoding: gzip\r\nContent-Length: 400000\r\n\r\n");

@@ -1,18 +1,25 @@
 #include "kit/base/search_text.h"
 
+#include <cstdint>
+
 #include "kit/base/text_convert.h"
 
 namespace quorli {
 
+// By bytes, since searches go through many long texts. Wide signs have three.
 std::string FoldForSearch(std::string_view text) {
-  constexpr char16_t kWideBlank = u'\u3000', kFirstWide = u'！', kLastWide = u'～';
-  std::u16string wide = LocalToWide(text);
-  for (char16_t& c : wide) {
-    if (c == kWideBlank) c = u' ';
-    if (c >= kFirstWide && c <= kLastWide) c -= kFirstWide - u'!';
-    if (c == u'臺') c = u'台';
+  std::string folded;
+  folded.reserve(text.size());
+  while (!text.empty()) {
+    const std::string_view sign = text.substr(0, static_cast<uint8_t>(text[0]) < 0xE0 ? 1 : 3);
+    if (sign >= "！" && sign <= "～") {
+      folded += static_cast<char>(' ' + ((sign[1] & 1) << 6 | (sign[2] & 0x3F)));
+    } else {
+      folded += sign == "　" ? " " : sign == "臺" ? "台" : sign;
+    }
+    text.remove_prefix(sign.size());
   }
-  return LowerAscii(TrimBlanks(WideToLocal(wide)));
+  return LowerAscii(TrimBlanks(folded));
 }
 
 }  // namespace quorli
