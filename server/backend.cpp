@@ -205,7 +205,8 @@ void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& 
 // whenever they fetch it, and what they are told of also with their attention.
 void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& parameters,
                          bool has_changed) {
-  constexpr int64_t kSmallCall = 1000, kRecord = 300, kAttention = 4000;
+  constexpr int64_t kSmallCall = 1000, kRecord = 300;
+  constexpr int64_t kAttention = 16'000;  // some 60 messages at once, and then one in four seconds
   int64_t size = call.copied;
   for (const auto& [name, value] : parameters) size += std::ssize(JsonEscape(value));
   // What guests share mustn't keep newcomers from signing up.

@@ -181,10 +181,10 @@ TEST_F(Floods, NobodyPublishesWithoutEnd) {
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const std::string album = TextAt(stranger.Call("sendChat", text), "chat_info/id");
   const Fields picture{{"session_sn", room}, {"text", "又一張"}, {"root_sn", album}};
-  for (int i = 0; i < 100; ++i) EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 1);
+  for (int i = 0; i < 50; ++i) EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 1);
   for (const auto& [call, sender] : {std::pair("sendTopic", &guest), {"sendChat", &stranger}}) {
     int state = 1;
-    for (int i = 0; i < 5000 && state == 1; ++i) state = StateOf(sender->Call(call, text));
+    for (int i = 0; i < 200 && state == 1; ++i) state = StateOf(sender->Call(call, text));
     EXPECT_EQ(state, 503) << call;
     EXPECT_EQ(StateOf(owner.Call(call, text)), 1) << call;
   }
