@@ -139,7 +139,8 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
     return;
   }
   // Of one sender and subject only the latest stays unread, and only the first is announced.
-  // Whoever withdraws something isn't heard again at once.
+  // Whoever withdraws something isn't heard again at once. Of many subjects programs fetch the
+  // others within a minute, and announce them together.
   const std::string of_subject =
       " WHERE uid = :uid AND channel_id = :channel AND sender_id = :sender AND type = @type "
       "AND subject = :subject";
@@ -148,7 +149,9 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
       call.database
           .Find("SELECT 1 FROM notification" + same +
                     " AND (create_time > unixepoch() - 3600 OR EXISTS ("
-                    "SELECT 1 FROM valid_notification v WHERE v.id = notification.id))",
+                    "SELECT 1 FROM valid_notification v WHERE v.id = notification.id)) "
+                    "UNION ALL SELECT 1 FROM notification WHERE uid = :uid AND sender_id = :sender "
+                    "AND id <> :id AND create_time > unixepoch() - 60",
                 values)
           .Next();
   // What was changed only for a moment can still be read, but no endless line of changes: those of

@@ -168,13 +168,22 @@ TEST_F(Schedules, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
   EXPECT_THAT(list(stranger), testing::UnorderedElementsAre(moved, begun, cancelled));
 }
 
-TEST_F(Schedules, ManyClassesMakeFewNotices) {
+TEST_F(Schedules, ManyClassesMakeFewNoticesAndOneSound) {
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
   for (int i = 0; i < 30; ++i) {
     const std::string later = ValueText(AddSeconds(LocalTimeNow(), 3600));
     owner.Call("submitSchedule",
                {{"schedule_sn", Plan()}, {"name", "共讀"}, {"start_time", later}});
   }
   EXPECT_EQ(TextsOf(guest.Call("getNotificationList"), "list", "text").size(), 20u);
+  owner.Call("sendChat", {{"channel_sn", channel}, {"text", "排好了"}});
+  int announced = 0;
+  for (auto heard = guests.Hear(); heard && heard->type != static_cast<int>(RelayType::kChat);
+       heard = guests.Hear()) {
+    announced += heard->type == static_cast<int>(RelayType::kNotification);
+  }
+  EXPECT_EQ(announced, 1);
 }
 
 TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
