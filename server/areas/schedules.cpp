@@ -443,10 +443,13 @@ void SetStatus(Call& call) {
 void SetLiveStream(Call& call) {
   UseChannelOfClass(call);
   Call::Require(IsAddress(call.Get("play_url")), kInvalid);
-  if (!call.Get("play_url").empty()) {
+  const bool stops = !call.GetFlag("status");
+  if (stops ? call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND video_url <> ''")
+            : !call.Get("play_url").empty()) {
     NotifyOfChange(call, FindSeller(call),
                    {.type = NoticeType::kClassChange,
-                    .text = "改了你賣的課程的直播網址：" + call.Get("play_url"),
+                    .text = stops ? "停了你賣的課程的直播"
+                                  : "改了你賣的課程的直播網址：" + call.Get("play_url"),
                     .content = call.Get("schedule_sn"),
                     .subject = "stream of " + call.Get("schedule_sn")});
   }

@@ -421,6 +421,11 @@ TEST_F(Purchases, TheOwnerHearsWhatManagersMakeOfAClassThatIsSold) {
   const std::string film = "https://elsewhere.example/film.m3u8";
   guest.Call("setLiveStreamStatus", {lesson.back(), {"status", "1"}, {"play_url", film}});
   expect_notice("改了你賣的課程的直播網址：" + film);
+  for (int i = 0; i < 2; ++i) {
+    guest.Call("setLiveStreamStatus", {lesson.back(), {"status", "0"}});
+    if (i == 0) expect_notice("停了你賣的課程的直播");
+  }
+  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"), "") << "it was off already";
   const DocNode said = owner.Call("sendChat", {{"channel_sn", paid}, {"text", "明天上課"}});
   guest.Call("removeChat", {{"chat_sn", TextAt(said, "chat_info/id")}});
   expect_notice("刪了你的訊息：明天上課");
