@@ -573,9 +573,15 @@ void SendTopic(Call& call) {
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM topic WHERE id = :topic_sn"));
+  const std::string text = call.FindText("SELECT text FROM topic WHERE id = :topic_sn");
   NotifyOfRemoval(call,
                   call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn AND edition > 0"),
-                  "刪了你的話題", call.FindText("SELECT text FROM topic WHERE id = :topic_sn"));
+                  "刪了你的話題", text);
+  NotifyOfRemoval(
+      call,
+      call.FindTexts("SELECT DISTINCT uid FROM topic_answer JOIN topic t ON t.id = topic_id "
+                     "WHERE t.id = :topic_sn AND t.root_id = ''"),
+      "刪了你回應過的話題", text);
   call.Change("DELETE FROM liking WHERE target_id = :topic_sn");
   call.Change("DELETE FROM topic WHERE root_id = :topic_sn OR (id = :topic_sn AND root_id = '')");
   call.Change(

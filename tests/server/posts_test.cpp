@@ -251,6 +251,25 @@ TEST_F(Posts, WhoeverLosesATopicHearsOfIt) {
               ElementsAre("「owner」刪了你的話題（可能不只一處）：徵球伴"));
 }
 
+TEST_F(Posts, WhoHasAnsweredATopicHearsThatItIsGone) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const auto send = [&](const TestClient& client, const char* text, const Fields::value_type& to) {
+    const Fields topic{{"channel_sn", channel}, {"text", text}, to};
+    return TextAt(client.Call("sendTopic", topic), "info/id");
+  };
+  const std::string topic = send(guest, "你喜歡貓嗎？", {});
+  const std::string reply = send(owner, "不喜歡", {"root_sn", topic});
+  send(stranger, "當然喜歡！", {"root_sn", topic});
+  const auto notices = [&] {
+    return TextsOf(stranger.Call("getNotificationList"), "list", "text");
+  };
+  owner.Call("removeTopic", {{"topic_sn", reply}});
+  EXPECT_THAT(notices(), IsEmpty()) << "their own answer stays";
+  send(guest, "都同意漲價吧？", {"topic_sn", topic});
+  guest.Call("removeTopic", {{"topic_sn", topic}});
+  EXPECT_THAT(notices(), ElementsAre("「guest」刪了你回應過的話題：都同意漲價吧？"));
+}
+
 TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const auto read_notices = [](const TestClient& client) {
