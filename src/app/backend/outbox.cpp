@@ -193,7 +193,7 @@ void Outbox::Cancel(const OutgoingMessage& message) {
 
 void Outbox::AskAboutCancelled() {
   for (const RefPtr<OutgoingMessage>& message : cancelled_) {
-    if (!message->HasFailed()) continue;  // there is an answer to come
+    if (message->IsUnderWay()) continue;  // there is an answer to come
     message->state_ = State::kSending;
     const auto take_id = [kind = message->address.kind](Answer& answer) {
       std::string id;
@@ -530,6 +530,7 @@ void Outbox::ReadNode(const DocNode& node) {
         MakeRef<OutgoingMessage>(address, std::move(entry), follows ? root : nullptr);
     child.ReadField("call_key", message->key_);
     message->state_ = State::kFailed;
+    message->failure_ = {Reply::kInDoubt};
     (child.name() == kCancelled ? cancelled_ : messages_).push_back(message);
     if (!follows) root = message;
   }

@@ -65,8 +65,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
   // As a new one; what was to change or remove another one stays done.
   bool MayHaveArrived() const {
-    const bool is_unanswered = state_ == State::kSending || (HasFailed() && !failure_.answered());
-    return record->id.empty() && !HasFiles() && is_unanswered;
+    return record->id.empty() && !HasFiles() && (state_ == State::kSending || failure_.in_doubt());
   }
 
   State state_ = State::kWaiting;
