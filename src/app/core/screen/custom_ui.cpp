@@ -294,6 +294,14 @@ void CustomUI::FadeOut(float speed) {
 void CustomUI::SlideOutTo(CustomUI& next, ResultHandler on_result) {
   if (CustomUI* frame = GetFrame()) return frame->SlideOutTo(next, std::move(on_result));
   if (!IsVisible() || departure_) return;
+  // The screen and its pages keep what they hold, but a bar on them goes.
+  for (UI* child : children()) {
+    auto* const bar = dynamic_cast<CustomUI*>(child);
+    const bool is_bar = bar && bar->IsVisible() && !bar->IsModal() && !GetPageTop(*child);
+    if (is_bar && bar->HasUnsavedInput()) {
+      return bar->Discard([=, this, &next] { SlideOutTo(next, on_result); });
+    }
+  }
   if (this != MainFrameUI::Get()) next.SetParentScreen(this);
   ExpectResult(next, std::move(on_result));
   left_focus_ = manager().desktop().focus();

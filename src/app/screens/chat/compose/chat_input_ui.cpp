@@ -63,7 +63,10 @@ void ChatInputUI::BindControls(ContextObjects& context) {
     sticker_area_.push_back(Require(name));
   }
   voice_ = std::make_unique<VoiceInput>(*this);
-  voice_->on_recorded = [this](const std::string& file, int length) { SendVoice(file, length); };
+  voice_->on_recorded = [this](const std::string& file, int length) {
+    UpdateEnterPanel();
+    SendVoice(file, length);
+  };
   stickers_ = std::make_unique<StickerPanel>(*this);
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
   stickers_->on_gif_tab = [this] { PickGif(); };
@@ -78,8 +81,7 @@ void ChatInputUI::BindEvents() {
     return false;
   });
   Handle(UIEventId::kTypingStarted, [this](const UIEvent&) {
-    // A written message would take the place of one that is being recorded.
-    if (shows_enter_panel_ && !voice_->IsRecording()) SetTypingMode(true);
+    if (shows_enter_panel_) SetTypingMode(true);
     return shows_enter_panel_;
   });
   Listen({UIEventId::kKeyboardShown, UIEventId::kKeyboardHidden}, [this](const UIEvent& event) {
@@ -145,6 +147,7 @@ void ChatInputUI::FitHeight() {
 }
 
 void ChatInputUI::SetTypingMode(bool is_typing) {
+  is_typing = is_typing && !voice_->IsRecording();
   is_typing_ = is_typing;
   edit_->SetPickable(is_typing);
   KW_Control* const neighbour = Require(is_typing ? "ExpandButton" : "PicButton");
@@ -197,7 +200,9 @@ void ChatInputUI::LiftUpperRows(int distance) {
 }
 
 void ChatInputUI::UpdateEnterPanel() {
-  const bool may_send = !edit_->IsEmpty() || stickers_->HasSelected();
+  // Nothing takes the place of a message that is being recorded.
+  const bool has_message = !edit_->IsEmpty() || stickers_->HasSelected();
+  const bool may_send = has_message && !voice_->IsRecording();
   voice_->Show(shows_enter_panel_ && !may_send);
   const std::pair<const char*, bool> conditions[] = {
       {"ChatPanel", !voice_->IsOffered()},

@@ -23,6 +23,7 @@
 #include "texts/common.h"
 #include "texts/profile.h"
 #include "texts/quizzes.h"
+#include "texts/votes.h"
 #include "tools/viewer/sample_services.h"
 
 namespace quorli {
@@ -404,6 +405,35 @@ TEST_F(ChatSessionTest, SendsVoices) {
   }
   EXPECT_FALSE(recorder.IsRecording());
   EXPECT_THAT(GetOutgoing(), SizeIs(2));
+  RemoveServices();
+}
+
+TEST_F(ChatSessionTest, NothingTakesThePlaceOfARecordingUnasked) {
+  SampleRecorder& recorder = InstallSample<SampleRecorder>();
+  recorder.file = AssetArchiveFile();
+  recorder.length = 2000;
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  Do("click=MicButton");
+  Do("click=RecordButton");
+  stage_.Wait(1);
+  Do("click=EmojiButton");
+  for (const int sent : {0, 1}) {  // the first tap shows it large
+    Do("click=100,700");
+    EXPECT_THAT(GetOutgoing(), SizeIs(sent));
+    EXPECT_TRUE(recorder.IsRecording());
+  }
+  for (const char* answer : {"NoButton", "YesButton"}) {
+    Do("click=PlusButton");
+    stage_.Wait(0.5f);
+    Do("click=" + GetText(Text::StartVote));
+    EXPECT_TRUE(recorder.IsRecording());
+    stage_.Wait(1);
+    Do("click=" + std::string(answer));
+    stage_.Wait(1);
+    EXPECT_EQ(recorder.IsRecording(), *answer == 'N');
+    EXPECT_EQ(chat_.IsVisible(), *answer == 'N');
+  }
   RemoveServices();
 }
 
