@@ -423,6 +423,16 @@ TEST_F(ChatSessionTest, NothingTakesThePlaceOfARecordingUnasked) {
     EXPECT_THAT(GetOutgoing(), SizeIs(sent));
     EXPECT_TRUE(recorder.IsRecording());
   }
+  static_cast<ChatInputUI*>(chat_.FindChild("ChatInputUI"))->InsertMention({"1", "小芸"});
+  Do("click=RecordButton");
+  EXPECT_THAT(GetOutgoing(), SizeIs(2));
+  Do("click=SendButton");
+  EXPECT_THAT(GetOutgoing(), SizeIs(3)) << "the mention has waited";
+
+  stage_.Wait(1);
+  Do("click=MicButton");
+  Do("click=RecordButton");
+  stage_.Wait(1);
   for (const char* answer : {"NoButton", "YesButton"}) {
     Do("click=PlusButton");
     stage_.Wait(0.5f);
