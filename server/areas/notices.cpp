@@ -203,7 +203,8 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
   call.Set("_subject", change.subject);
   call.Set("_told", change.text);
   const ChangedWords words = QuoteChanged(was, now, 120);
-  call.Set("_words", (words.has_more ? "（可能不只一處）：" : "：") + words.quote);
+  call.Set("_words", (words.has_more ? "（可能不只一處）：" : "：") +
+                         (was == now ? words.quote : "原本是「" + words.quote + "」"));
   for (const std::string& uid : people) {
     call.Set("_uid", uid);
     const std::string unread =

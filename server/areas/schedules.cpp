@@ -164,7 +164,7 @@ enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
 // Refusals of these calls.
 constexpr int kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
 constexpr int kTooEarly = 6, kTooEarlyToEnd = 7;        // setScheduleStatus
-constexpr int kOwnerDecides = 8;                        // submitSchedule
+constexpr int kOwnerDecides = 8, kIsOver = 946;         // submitSchedule
 
 constexpr Subject kClass{"schedule_sn",
                          "SELECT role, speaks FROM my_class_role WHERE schedule_id = :_subject"};
@@ -301,6 +301,11 @@ void SubmitSchedule(Call& call) {
   call.Set("_start_time",
            call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
                          "FROM schedule WHERE id = :schedule_sn"));
+  // What is over isn't held again.
+  Call::Require(!call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status > 1 "
+                          "AND abs(start_time - @_start_time) >= 60 "
+                          "AND @_start_time > unixepoch()"),
+                kIsOver);
   // Friends could be let in for nothing meanwhile, and subscribers lose what they have.
   RequireOwnerIf(call,
                  "(s.price, subscriber_only) <> (@price, @subscriber_only <> 0) "

@@ -297,7 +297,7 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
     for (const char* text : {"材料費改匯到 812", "老師同意了", "下次一起畫海邊好嗎？"}) write(text);
     const std::string told = "「" + std::string(&kind.author == &guest ? "guest" : "owner") +
                              "」改寫了你回應過的" + kind.name +
-                             "（可能不只一處）：下次一起畫海邊好嗎？";
+                             "（可能不只一處）：原本是「下次一起畫海邊好嗎？」";
     EXPECT_THAT(read_notices(kind.friends), ElementsAre(told));
   }
   const std::string topic =
@@ -314,9 +314,9 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   stranger.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "我！"}});
   owner.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "早"}});
   change("誰要付錢？");
-  EXPECT_THAT(
-      read_notices(stranger),
-      ElementsAre("「guest」改寫了你回應過的話題（可能不只一處）：誰要來？", "發表了新貼文"))
+  EXPECT_THAT(read_notices(stranger),
+              ElementsAre("「guest」改寫了你回應過的話題（可能不只一處）：原本是「誰要來？」",
+                          "發表了新貼文"))
       << "the latest first";
 
   std::string start;
@@ -324,12 +324,14 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
   change((start + "費用一百元").c_str());
   read_notices(stranger);
   change((start + "費用一萬元").c_str());
-  EXPECT_THAT(read_notices(stranger),
-              ElementsAre(testing::EndsWith("話題：…" + start.substr(45) + "費用一百元")));
+  EXPECT_THAT(
+      read_notices(stranger),
+      ElementsAre(testing::EndsWith("話題：原本是「…" + start.substr(45) + "費用一百元」")));
   change(("好。" + start + "費用一百元").c_str());
   read_notices(stranger);
   change(("好！" + start + "費用一萬元").c_str());
-  EXPECT_THAT(read_notices(stranger), ElementsAre(testing::HasSubstr("（可能不只一處）：好。水")));
+  EXPECT_THAT(read_notices(stranger),
+              ElementsAre(testing::HasSubstr("（可能不只一處）：原本是「好。水")));
 
   server.Query("UPDATE channel SET price = 300 WHERE id = '" + channel + "'");
   for (const char* text : {"只給訂閱的人", "也只給訂閱的人"}) change(text);
@@ -357,10 +359,10 @@ TEST_F(Posts, WhoSaysYesToAChangeHearsOfTheNextOneAnew) {
     agree();
   }
   EXPECT_THAT(TextsOf(stranger.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「guest」改寫了你回應過的回覆：後天去爬山",
-                          "「guest」改寫了你回應過的話題：後天去爬山",
-                          "「guest」改寫了你回應過的回覆：我開車",
-                          "「guest」改寫了你回應過的話題：明天去爬山"));
+              ElementsAre("「guest」改寫了你回應過的回覆：原本是「後天去爬山」",
+                          "「guest」改寫了你回應過的話題：原本是「後天去爬山」",
+                          "「guest」改寫了你回應過的回覆：原本是「我開車」",
+                          "「guest」改寫了你回應過的話題：原本是「明天去爬山」"));
 
   std::vector<std::string> replies;
   for (int i = 0; i < 25; ++i) {
@@ -372,7 +374,7 @@ TEST_F(Posts, WhoSaysYesToAChangeHearsOfTheNextOneAnew) {
   const std::vector<std::string> told =
       TextsOf(stranger.Call("getNotificationList"), "list", "text");
   EXPECT_EQ(told.size(), 20u) << "they leave room for what others have to say";
-  EXPECT_EQ(told.back(), "「guest」改寫了你回應過的回覆（可能不只一處）：我請客")
+  EXPECT_EQ(told.back(), "「guest」改寫了你回應過的回覆（可能不只一處）：原本是「我請客」")
       << "none pushes out the one that matters";
 }
 
@@ -401,8 +403,10 @@ TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
   for (const TestClient* client : {&owner, &guest, &stranger}) read_notices(*client);
 
   send(guest, "要付錢嗎？", {{"topic_sn", reply}});
-  EXPECT_THAT(read_notices(stranger), ElementsAre("「guest」改寫了你回應過的回覆：要喝茶嗎？"));
-  EXPECT_THAT(read_notices(owner), ElementsAre("「guest」改寫了你回應過的回覆：要喝茶嗎？"));
+  EXPECT_THAT(read_notices(stranger),
+              ElementsAre("「guest」改寫了你回應過的回覆：原本是「要喝茶嗎？」"));
+  EXPECT_THAT(read_notices(owner),
+              ElementsAre("「guest」改寫了你回應過的回覆：原本是「要喝茶嗎？」"));
   send(stranger, "好啊", {{"topic_sn", answer}});
   EXPECT_THAT(read_notices(owner), ElementsAre()) << "who has written above it";
   stranger.Call("likeTopic", {{"topic_sn", reply}, {"like_type", "0"}});
@@ -433,7 +437,7 @@ TEST_F(Posts, WhoLikesAPostHearsWhatBecomesOfItsParts) {
     return text;
   };
   read_notice();
-  const std::string told = "「owner」改寫了你回應過的貼文：這張好看嗎？";
+  const std::string told = "「owner」改寫了你回應過的貼文：原本是「這張好看嗎？」";
   const std::string part = TextAt(Send(owner, "一萬元", {{"root_sn", post}}), "post_info/id");
   EXPECT_EQ(read_notice(), told);
   Send(owner, "一萬元", {{"root_sn", post}, {"post_sn", part}});
@@ -733,7 +737,7 @@ TEST_F(Posts, WhoHasVotedInAPostHearsWhatIsAddedToIt) {
   guest.Call("vote", {{"event_sn", vote}, {"option_sn1", TextAt(event, "event/options/id")}});
   Send(owner, "選「好」的人付 500", {{"root_sn", post}});
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
-            "「owner」改寫了你回應過的貼文：吃飯？");
+            "「owner」改寫了你回應過的貼文：原本是「吃飯？」");
 }
 
 TEST_F(Posts, WhoAnswersATopicHearsWhichRepliesWereChangedMeanwhile) {

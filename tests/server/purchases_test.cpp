@@ -409,10 +409,11 @@ TEST_F(Purchases, TheOwnerHearsWhatManagersMakeOfAClassThatIsSold) {
   };
   Fields changed = lesson;
   for (const auto& [field, value, notice] :
-       {std::tuple("valid_days", "30", "改了你賣的課程：課"),
-        {"valid_days", "1", "改了你賣的課程：課，可以看 30 天"},
-        {"book_time", "2020/1/1 0:0:0", "改了你賣的課程：課，可以看 1 天"},
-        {"speaker", "別人", "改了你賣的課程：課，可以看 1 天，報名到 2020/01/01 00:00"}}) {
+       {std::tuple("valid_days", "30", "改了你賣的課程：原本是「課」"),
+        {"valid_days", "1", "改了你賣的課程：原本是「課，可以看 30 天」"},
+        {"book_time", "2020/1/1 0:0:0", "改了你賣的課程：原本是「課，可以看 1 天」"},
+        {"speaker", "別人",
+         "改了你賣的課程：原本是「課，可以看 1 天，報名到 2020/01/01 00:00」"}}) {
     std::erase_if(changed, [&](const auto& old) { return old.first == field; });
     changed.emplace_back(field, value);
     EXPECT_EQ(StateOf(guest.Call("submitSchedule", changed)), 1);
@@ -451,7 +452,8 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
     stranger.Call("setNotificationStatus", {{"status", "1"}});
     owner.Call("submitSchedule", described);
   }
-  EXPECT_EQ(last_notice(stranger), "「owner」改了你買的課程：課，3 小時，附講義，不滿意退費");
+  EXPECT_EQ(last_notice(stranger),
+            "「owner」改了你買的課程：原本是「課，3 小時，附講義，不滿意退費」");
   owner.Call("submitSchedule", lesson);
   stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "1"}});
   for (int i = 0; i < 25; ++i) {
@@ -728,11 +730,11 @@ TEST_F(Purchases, MembersHearOfAnotherNameAndSubscribersOfAnotherIntroduction) {
   rewrite("每週瑜伽", "每週兩堂課");
   EXPECT_EQ(read_notice(guest), "") << "nothing has changed";
   rewrite("每週瑜伽", "偶爾寫寫");
-  EXPECT_EQ(read_notice(guest), "「owner」改了社群的名字或介紹：每週瑜伽，每週兩堂課");
+  EXPECT_EQ(read_notice(guest), "「owner」改了社群的名字或介紹：原本是「每週瑜伽，每週兩堂課」");
   EXPECT_EQ(read_notice(stranger), "") << "who doesn't pay";
   rewrite("小美的日記", "偶爾寫寫");
   for (const TestClient* client : {&guest, &stranger}) {
-    EXPECT_EQ(read_notice(*client), "「owner」改了社群的名字或介紹：每週瑜伽，偶爾寫寫");
+    EXPECT_EQ(read_notice(*client), "「owner」改了社群的名字或介紹：原本是「每週瑜伽，偶爾寫寫」");
   }
   EXPECT_EQ(read_notice(owner), "");
 }

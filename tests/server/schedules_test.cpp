@@ -82,6 +82,8 @@ TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
   set_status(owner, "2");
   EXPECT_THAT(rooms_of(guest), ElementsAre(room));
   EXPECT_NE(StateOf(guest.Call("sendChat", words)), 1) << "nobody would see it";
+  const Fields next_time{{"schedule_sn", id}, {"name", "x"}, {"start_time", "2090/1/1"}};
+  EXPECT_EQ(StateOf(owner.Call("submitSchedule", next_time)), 946) << "nobody would come";
 }
 
 // Also when the teacher's client has no line to the others.

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <tuple>
 
+#include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/vote_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/host_hooks.h"
@@ -131,6 +132,12 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
     chat->blocked = IsBlocked(*chat);
     if (session->type == SessionType::kOwnerRoom && !chat->blocked) session->is_hidden = false;
     session->AddChat(chat);
+  }
+  // The server's answer renames whoever looks different now.
+  const DocNode* const person = body.Find("sender");
+  if (person && (TextOf(*person, "name") != chat->sender->name ||
+                 TextOf(*person, "thumbnail") != chat->sender->thumbnail)) {
+    getChatList(*this, *session, {.page = {.max_count = 1}});
   }
   PostServiceEvent(UIEventId::kChatListChanged, 1, session);
   if (session->type == SessionType::kScheduleRoom) {

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <utility>
 
+#include "app/backend/calls/account_calls.h"
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
@@ -79,7 +80,8 @@ TEST(TwoClientsTest, TalkToEachOther) {
     if (!heard) return false;
     room->MarkReadUpTo(heard->id);
     return Say(client, *room, "你也早", heard) &&
-           client.WaitUntil([&] { return !FindText(*room, "早安"); });
+           client.WaitUntil([&] { return !FindText(*room, "早安"); }) &&
+           client.WaitUntil([&] { return heard->sender->name == "婷婷"; });
   });
 
   ASSERT_TRUE(other.WaitForSignal());
@@ -96,6 +98,11 @@ TEST(TwoClientsTest, TalkToEachOther) {
   const RefPtr<Channel> channel = client.store.channels.FindById(room->channel_id);
   EXPECT_TRUE(
       client.Do(kRemoveChatAnswered, [&] { return removeChat(client.store, *channel, *own); }));
+  UserData renamed = client.store.user;
+  renamed.name = "婷婷";
+  EXPECT_TRUE(client.Do(kModifyUserDataAnswered,
+                        [&] { return modifyUserData(client.store, renamed, ""); }));
+  EXPECT_TRUE(Say(client, *room, "我換了名字"));
   EXPECT_TRUE(other.EndsWell());
 }
 
