@@ -67,8 +67,10 @@ TEST_F(MemberListTest, FetchesPagesUntilOneIsShort) {
 }
 
 TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {
-  Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Tom & Co","grant_status":1}])");
-  for (const int32_t action : {Text::RemoveMember, Text::MakeOwner}) {
+  channel_->price = 300;
+  Answer("searchUsers",
+         R"("user_list":[{"uid":"5","name":"Tom & Co","grant_status":1,"is_unlock":1}])");
+  for (const int32_t action : {Text::RemoveMember, Text::MakeOwner, Text::MakeManager}) {
     Click("Tom & Co");
     Click(GetText(action));
     Do("key=enter");

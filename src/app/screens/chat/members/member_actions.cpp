@@ -63,8 +63,12 @@ void MemberActions::Ask(const RefPtr<Channel>& channel, const RefPtr<Subscriber>
                         MemberAction action) {
   const auto apply = [=, this] { Apply(channel, member, action); };
   const std::string& name = member->name;
-  if (action == kRemove && member->is_unlock && channel->price > 0) {
+  const bool has_paid = member->is_unlock && channel->price > 0;
+  if (action == kRemove && has_paid) {
     return screen_.ConfirmLoss(GetText(Text::AskRemovePaidMember, name), apply);
+  }
+  if (action == kMakeManager && has_paid && channel->pay_type == PayType::kPeriodic) {
+    return screen_.ConfirmLoss(GetText(Text::AskMakePaidMemberManager, name), apply);
   }
   if (action == kRemove) return screen_.ConfirmLoss(GetText(Text::AskRemoveMember, name), apply);
   if (action == kMakeOwner) return screen_.ConfirmLoss(GetText(Text::AskMakeOwner, name), apply);
