@@ -5,13 +5,15 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstdlib>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "kit/base/debug_log.h"
+#include "kit/base/tasks/own_thread.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/user_folders.h"
 
@@ -21,6 +23,7 @@ namespace {
 struct WebProcess {
   int id = 0;
   bool has_page = false;  // or else it fetches for them
+  int megabytes = 0;
 };
 
 std::string GetFolder(int process) { return "/proc/" + std::to_string(process); }
@@ -35,28 +38,19 @@ int GetMegabytes(int process) {
   return kilobytes / 1000;
 }
 
-double GetSecondsOfLife(int process) {
-  constexpr int kStart = 20;  // the field behind the name
-  double now = 0;
-  std::ifstream("/proc/uptime") >> now;
-  std::ifstream status(GetFolder(process) + "/stat");
-  std::string field;
-  std::getline(status, field, ')');
-  for (int i = 0; i < kStart; ++i) status >> field;
-  return now - std::atof(field.c_str()) / static_cast<double>(sysconf(_SC_CLK_TCK));
-}
-
-// Those that WebKit has started for the program, some of them in a sandbox. A new one isn't there
-// yet: WebKit waits for its first word, and would end the program if none came.
+// Those that WebKit has started for the program, some of them in a sandbox. A new one for pages
+// isn't there yet: WebKit waits for its first word, and would end the program if none came. It
+// takes 50 MB then, and 200 with a plain page.
 void FindWebProcesses(int parent, std::vector<WebProcess>& found) {
   std::ifstream children(GetFolder(parent) + "/task/" + std::to_string(parent) + "/children");
   for (int child; children >> child;) {
-    constexpr double kYoungest = 0.5;
-    if (GetSecondsOfLife(child) < kYoungest) continue;
     std::string name;
     std::ifstream(GetFolder(child) + "/comm") >> name;
-    if (name.starts_with("WebKit")) found.push_back({child, name.starts_with("WebKitWeb")});
     if (name == "bwrap") FindWebProcesses(child, found);
+    if (!name.starts_with("WebKit")) continue;
+    constexpr int kLeast = 100;
+    const WebProcess process{child, name.starts_with("WebKitWeb"), GetMegabytes(child)};
+    if (!process.has_page || process.megabytes > kLeast) found.push_back(process);
   }
 }
 
@@ -69,6 +63,32 @@ std::vector<WebProcess> GetWebProcesses() {
 void EndPages(const std::vector<WebProcess>& processes) {
   for (const WebProcess& process : processes) {
     if (process.has_page) kill(process.id, SIGKILL);
+  }
+}
+
+// Ends all web pages when they have taken too much, in whatever process. WebKit itself would only
+// count what a page has in its own, and wait for a pause of the page's scripts. This needs a thread
+// of its own, since a page can hold up the main one.
+void WatchMemory() {
+  constexpr int kMost = 3000;       // photos alone may take 2600
+  constexpr int kFastest = 10;      // what a page can take within a millisecond
+  constexpr int kTimeToEnd = 1000;  // in milliseconds
+  int before = 0;                   // the part of it that no open page has caused
+  while (true) {
+    const std::vector<WebProcess> processes = GetWebProcesses();
+    int pages = 0, others = GetMegabytes(getpid());
+    for (const WebProcess& process : processes) {
+      (process.has_page ? pages : others) += process.megabytes;
+    }
+    if (pages == 0 || others < before) before = others;
+    const int left = kMost - (pages + others - before);
+    if (left <= 0) {
+      DebugLog("Web pages are ended: they take %d MB", kMost - left);
+      EndPages(processes);
+      before = others;  // what stays of it isn't the next page's fault
+    }
+    const int pause = left > 0 ? left / kFastest + 1 : kTimeToEnd;
+    std::this_thread::sleep_for(std::chrono::milliseconds(pause));
   }
 }
 
@@ -106,33 +126,17 @@ void EndPagesAfterStandstill() {
 
 std::string GetWebFolder() { return GetWritablePath() + "/web"; }
 
-void EndPagesAbove(int megabytes) {
-  const std::vector<WebProcess> processes = GetWebProcesses();
-  int pages = 0, others = GetMegabytes(getpid());
-  for (const WebProcess& process : processes) {
-    (process.has_page ? pages : others) += GetMegabytes(process.id);
-  }
-  static int before = others;  // the part of it that no open page has caused
-  if (pages == 0 || others < before) before = others;
-  const int taken = pages + others - before;
-  if (taken <= megabytes) return;
-  before = others;  // what stays of it isn't the next page's fault
-  DebugLog("Web pages are ended: they take %d MB", taken);
-  EndPages(processes);
-}
-
 void WatchCostsOfPages() {
   const auto watch = +[](gpointer) -> gboolean {
-    constexpr int kMost = 2200;  // a plain page takes some 200
-    EndPagesAbove(kMost);
     EndPagesAfterStandstill();
     EndPagesWithManyCookies();
     return G_SOURCE_CONTINUE;
   };
   EndPagesWithManyCookies();
   GtkHost::TakeStandstill();  // that was before the page
-  static const guint timer = g_timeout_add_seconds(1, watch, nullptr);
-  static_cast<void>(timer);
+  static const bool is_watched =
+      RunOnOwnThread(WatchMemory) && g_timeout_add_seconds(1, watch, nullptr) > 0;
+  static_cast<void>(is_watched);
 }
 
 }  // namespace quorli

@@ -4,10 +4,6 @@
 
 namespace quorli {
 
-// Ends all web pages if they have taken more memory than that, in whatever process. WebKit itself
-// would only count what a page has in its own, and wait for a pause of the page's scripts.
-void EndPagesAbove(int megabytes);
-
 // Where their cookies and what else they keep is.
 std::string GetWebFolder();
 

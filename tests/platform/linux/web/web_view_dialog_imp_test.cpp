@@ -18,7 +18,6 @@
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/http/trusted_certificates.h"
-#include "platform/linux/web/web_costs.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/file_dialog_user.h"
 #include "tests/platform/linux/test_certificate.h"
@@ -205,18 +204,23 @@ TEST_F(WebViewDialogTest, APageThatCannotBeReachedOffersToTryAgain) {
   thread.join();
 }
 
-// Its script never pauses, so WebKit can't ask it anything.
+// Its script never pauses, so WebKit can't ask it anything, and the program stands still meanwhile.
 TEST_F(WebViewDialogTest, APageThatFillsTheMemoryIsEnded) {
-  site_.Add("/page", "<script>fetch('/busy').then(() => { while (true); })</script>");
+  site_.Add("/page", R"(<script>
+    fetch('/busy').then(() => {
+      for (const all = [];;) all.push(new Uint8Array(5e7).fill(1));
+    });
+  </script>)");
+  std::atomic<int> ends = 0;  // as the log has them: first what is done, then what WebKit says
+  SetDebugLogSink([&](std::string_view line) { ends += line.find("ended") != line.npos; });
   dialog_.OpenUrl(site_.Address("/page"));
   EXPECT_TRUE(WaitForVisit("/busy"));
-  const auto end_once_it_stands = [] {
-    std::this_thread::sleep_for(std::chrono::seconds(1));
-    EndPagesAbove(1);
-  };
-  end_once_it_stands();
-  EXPECT_TRUE(TryAgainUntil([this] { return site_.CountVisits("/busy") == 2; }));
-  end_once_it_stands();
+  for (int i = 0; i < 600 && ends == 0; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }
+  EXPECT_EQ(ends, 1);
+  EXPECT_TRUE(session_.WaitUntil([&] { return ends == 2; }));
+  SetDebugLogSink(nullptr);
 }
 
 // WebKit reads here what a page sends it, however long that takes.
