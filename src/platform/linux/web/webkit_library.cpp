@@ -1,6 +1,6 @@
 #include "platform/linux/web/webkit_library.h"
 
-#include <dlfcn.h>
+#include <gmodule.h>
 
 #include <utility>
 
@@ -16,16 +16,19 @@ QUORLI_FOR_EACH_WEBKIT_FUNCTION(QUORLI_DEFINE)
 namespace {
 
 template <typename Function>
-bool Find(void* library, const char* name, Function*& function) {
-  function = reinterpret_cast<Function*>(dlsym(library, name));
-  if (!function) DebugLog("WebKit has no %s", name);
-  return function;
+bool Find(GModule* library, const char* name, Function*& function) {
+  if (g_module_symbol(library, name, reinterpret_cast<gpointer*>(&function))) return true;
+  DebugLog("WebKit has no %s", name);
+  return false;
 }
 
 bool Load() {
-  void* const library = dlopen("libwebkit2gtk-4.1.so.0", RTLD_LAZY);
+  // WebKit opens a module of GLib's while it is loaded, as GStreamer does for its parts in another
+  // thread. With dlopen, each could hold the lock that the other waits for.
+  constexpr auto kFlags = GModuleFlags(G_MODULE_BIND_LAZY | G_MODULE_BIND_LOCAL);
+  GModule* const library = g_module_open("libwebkit2gtk-4.1.so.0", kFlags);
   if (!library) {
-    DebugLog("No web pages: %s", dlerror());
+    DebugLog("No web pages: %s", g_module_error());
     return false;
   }
   bool is_complete = true;
