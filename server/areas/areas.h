@@ -222,9 +222,9 @@ void NotifyManagers(Call& call, const std::string& channel, const Notice& notice
 inline constexpr int kBadName = 910, kNoPayee = 942, kNameOfAnother = 945;
 
 // Whoever pays a channel knows it by its name, also within a longer one unless it is only a word or
-// two. Where others pay, nobody else takes it, and nobody charges who hasn't had it first. What the
+// two. Where others pay, nobody else takes it; whoever charges must have had it first. What the
 // call's channel is called already, it may keep.
-bool IsNameOfAnother(Call& call, const std::string& name, bool charges);
+bool IsNameOfAnother(Call& call, const std::string& name, bool must_be_first);
 
 // Refuses an order of a channel or class that the asker couldn't use. All orders pass here.
 void RequireOffer(Call& call, const std::string& id);

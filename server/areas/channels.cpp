@@ -505,7 +505,11 @@ void RequireOwnName(Call& call) {
                           "substr(:_seen, -length(replace(appearance(name), ' ', '')) - 1) "
                           "AND :name NOT IN (SELECT name FROM channel WHERE id = :channel_sn)"),
                 kBadName);
-  Call::Require(!IsNameOfAnother(call, call.Get("name"), /*charges=*/false), kBadName);
+  // To its members a renamed one would be a second one of those that they know.
+  const bool misleads = call.Has(
+      "SELECT 1 FROM channel JOIN member ON channel_id = id WHERE id = :channel_sn "
+      "AND NOT resembles(:name, name) AND uid <> creator AND grant_status = 1");
+  Call::Require(!IsNameOfAnother(call, call.Get("name"), misleads), kBadName);
 }
 
 void SubmitChannel(Call& call) {
@@ -928,19 +932,19 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-bool IsNameOfAnother(Call& call, const std::string& name, bool charges) {
+bool IsNameOfAnother(Call& call, const std::string& name, bool must_be_first) {
   call.Set("_name", name);
-  call.Set("_charges", charges ? "1" : "0");
+  call.Set("_must_be_first", must_be_first ? "1" : "0");
   call.Set("_owner", call.FindText("SELECT coalesce((SELECT creator FROM channel "
                                    "WHERE id = :channel_sn), asker())"));
   return call.Has(R"sql(
     SELECT 1 FROM channel c WHERE review_status = 1 AND NOT is_hidden
     AND creator <> :_owner AND id <> :channel_sn AND resembles(:_name, name)
     AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :_name))
-    AND (@_charges OR (price > 0 AND EXISTS (
+    AND (@_must_be_first OR (price > 0 AND EXISTS (
       SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator)))
     AND NOT EXISTS (SELECT 1 FROM channel o WHERE id = :channel_sn AND resembles(name, c.name)
-      AND (NOT @_charges OR id IN (SELECT channel_id FROM seller)))
+      AND (NOT @_must_be_first OR id IN (SELECT channel_id FROM seller)))
     AND NOT EXISTS (SELECT 1 FROM channel_name n JOIN channel o ON o.id = n.channel_id
       WHERE o.creator = :_owner AND resembles(n.name, c.name) AND (since, n.channel_id) < (
         SELECT since, channel_id FROM channel_name WHERE channel_id = c.id

@@ -184,7 +184,7 @@ WHERE st.is_admitted OR (c.is_public AND NOT c.is_hidden);
 -- is the latest of its own and those of its replies.
 CREATE TEMP VIEW my_topic AS
 SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = asker()) AS is_unseen,
-  t.sender = asker() AS is_own, t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
+  t.sender = asker() AS is_own, t.edition > 1 AS is_edited, t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
   max(t.edition, coalesce((SELECT max(edition) FROM topic WHERE root_id = t.id), 0)) AS edition,
   0 AS size, 0 AS duration,
   (SELECT count(*) FROM topic WHERE root_id = t.id AND edition > 0) AS child_count,

@@ -279,7 +279,8 @@ void SubmitSchedule(Call& call) {
                                        "FROM schedule WHERE id = :schedule_sn AND price = @price"),
                 kNoPayee);
   const std::string channel = call.FindText("SELECT name FROM channel WHERE id = :channel_sn");
-  Call::Require(price == 0 || !IsNameOfAnother(call, channel, /*charges=*/true), kNameOfAnother);
+  Call::Require(price == 0 || !IsNameOfAnother(call, channel, /*must_be_first=*/true),
+                kNameOfAnother);
   if (is_new) {
     call.SetMade("schedule_sn", call.NewId());
     call.Change(

@@ -508,6 +508,11 @@ TEST_F(Channels, NobodySellsUnderTheNameOfAnother) {
   EXPECT_EQ(plan(guest, twin), 945);
   EXPECT_EQ(plan(guest, older), 1);
   EXPECT_EQ(StateOf(save(guest, older, "讀書小島", "0")), 945) << "it sells a class";
+  const Fields cats{{"channel_sn", ""}, {"name", "貓咪"}, {"is_public", "1"}};
+  const std::string joined = TextAt(guest.Call("submitChannel", cats), "channel/id");
+  Join(stranger, joined);
+  EXPECT_EQ(StateOf(save(guest, joined, "讀書小島", "0")), 910)
+      << "they would take it for that one";
   EXPECT_EQ(StateOf(save(owner, channel, "放假一週", "0")), 1);
   EXPECT_EQ(StateOf(save(owner, channel, "讀書小島", "300")), 1) << "had it first";
 

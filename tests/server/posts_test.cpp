@@ -228,7 +228,9 @@ TEST_F(Posts, ATopicBearsTheNameOfWhoeverChangedItLast) {
   };
   const std::string topic = TextAt(write(owner, "學費", "", ""), "info/id");
   for (const std::string& root : {std::string(), topic}) {
-    const std::string id = TextAt(write(owner, "學費不變", "", root), "info/id");
+    const DocNode written = write(owner, "學費不變", "", root);
+    EXPECT_EQ(TextAt(written, "info/is_edited"), "0");
+    const std::string id = TextAt(written, "info/id");
     const auto read_name = [&](const TestClient& client, const char* text) {
       return TextAt(write(client, text, id, root), "info/sender/name");
     };
@@ -236,6 +238,7 @@ TEST_F(Posts, ATopicBearsTheNameOfWhoeverChangedItLast) {
     const DocNode changed = write(guest, "學費匯給我", id, root);
     EXPECT_EQ(TextAt(changed, "info/sender/name"), "guest");
     EXPECT_EQ(TextAt(changed, "info/is_own"), "0");
+    EXPECT_EQ(TextAt(changed, "info/is_edited"), "1");
     EXPECT_EQ(read_name(guest, "學費不變"), "guest");
     EXPECT_EQ(read_name(owner, "學費不變"), "owner") << "so nobody takes the words of others";
   }

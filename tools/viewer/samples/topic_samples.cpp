@@ -28,6 +28,7 @@ class SampleForum {
     Add(topic->replies, "沛沛", "我折書角，被我姊念了好多年")->root_id = topic->id;
     Add(topic->replies, "阿嬤", "我夾發票，順便對獎。上次還真的中了兩百塊，又多買了一本。")
         ->root_id = topic->id;
+    topic->is_edited = topic->replies.At(1)->is_edited = true;
   }
 
   const RefPtr<Channel> channel = MakeRef<Channel>();

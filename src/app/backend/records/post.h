@@ -43,7 +43,8 @@ class Topic : public Record<Topic, ContentData> {
   int32_t like_count = 0;
   bool liked = false;
   bool read = false;
-  bool is_own = false;  // by the user, whoever has changed it since
+  bool is_own = false;     // by the user, whoever has changed it since
+  bool is_edited = false;  // and may have said something else when others answered
   RefPtr<UserDataLite> sender = MakeRef<UserDataLite>();
   std::vector<LikeCount> like_types;
   std::string edition;  // of its words; who answers or likes it names the one that they have seen

@@ -35,6 +35,7 @@ inline constexpr auto kFields<Topic> = std::tuple{
     Field{"liked", &Topic::liked, kOwn},
     Field{"read", &Topic::read, kOwn},
     Field{"is_own", &Topic::is_own, kOwn},
+    Field{"is_edited", &Topic::is_edited, kSaved},
     Person{"sender", &Topic::sender, kSaved, &Topic::channel_id},
     Field{"like_types", &Topic::like_types, kSaved},
     Field{"edition", &Topic::edition, kSaved},

@@ -73,7 +73,8 @@ void TopicContentUI::FillItems() {
   for (const RefPtr<Topic>& reply : topic_->replies) {
     if (GetGameCenter()->IsBlocked(*reply)) continue;
     TopicItem& item = AddItem(reply);
-    item.text = GetText(Text::ReplyInBubble, EscapeHtml(item.GetName()), reply->text);
+    item.text = GetText(reply->is_edited ? Text::EditedReplyInBubble : Text::ReplyInBubble,
+                        EscapeHtml(item.GetName()), reply->text);
     item.button = ItemButton::kNone;
   }
   for (TopicItem& item : items()) {

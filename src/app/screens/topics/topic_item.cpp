@@ -30,7 +30,8 @@ int TopicItem::Layout(KW_HTMLViewer& viewer) {
 }
 
 std::string TopicItem::GetTimeText() const {
-  return FormatDateText(topic->create_time, kWholeDays | kWithTime);
+  const std::string time = FormatDateText(topic->create_time, kWholeDays | kWithTime);
+  return topic->is_edited ? GetText(Text::EditedTopic, time) : time;
 }
 
 }  // namespace quorli
