@@ -405,6 +405,12 @@ void HttpServer::ReceiveLargeFile(const httplib::Request& request, httplib::Resp
     response.status = 403;
     return;
   }
+  int64_t announced = 0;
+  ReadValue(request.get_header_value("Content-Length"), announced);
+  if (announced > kMaxFileSize + int64_t{kMaxHead}) {
+    response.status = kTooLarge;
+    return;
+  }
   IncomingFile file(backend_->services().folder);
   const std::string end = "\r\n--" + type.substr(equals + 9) + "--";
   std::string head;

@@ -95,6 +95,21 @@ TEST_F(Floods, WhoHasMostConnectionsMakesRoom) {
   expect_service();
 }
 
+TEST_F(Floods, AFileThatIsTooLongIsRefusedBeforeItComes) {
+  const std::string ticket =
+      TextAt(owner.Call("uploadFiles", {{"gcp_filename", "film.mp4"}}), "gcp_data/token");
+  const int connection = SendTo(server.call_port(),
+                                "POST /QuorleApi2.0/storage/upload HTTP/1.1\r\n"
+                                "Authorization: Bearer " +
+                                    ticket +
+                                    "\r\nContent-Type: multipart/related; boundary=x\r\n"
+                                    "Content-Length: 400000000\r\n\r\n");
+  std::string answer(12, '\0');
+  EXPECT_EQ(recv(connection, answer.data(), answer.size(), MSG_WAITALL), 12);
+  EXPECT_EQ(answer, "HTTP/1.1 413");
+  close(connection);
+}
+
 // Every program can sign in there.
 TEST_F(Floods, QuoteFeedsMakeRoomForOthers) {
   const std::string feed = server.Get("quote_feed"), port = feed.substr(feed.rfind(':') + 1);
