@@ -580,7 +580,8 @@ void RemoveTopic(Call& call) {
   NotifyOfRemoval(
       call,
       call.FindTexts("SELECT DISTINCT uid FROM topic_answer JOIN topic t ON t.id = topic_id "
-                     "WHERE t.id = :topic_sn AND t.root_id = ''"),
+                     "JOIN standing USING (channel_id, uid) "
+                     "WHERE t.id = :topic_sn AND t.root_id = '' AND may_read"),
       "刪了你回應過的話題", text);
   call.Change("DELETE FROM liking WHERE target_id = :topic_sn");
   call.Change("DELETE FROM topic WHERE root_id = :topic_sn OR (id = :topic_sn AND root_id = '')");

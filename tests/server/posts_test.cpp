@@ -270,7 +270,15 @@ TEST_F(Posts, WhoHasAnsweredATopicHearsThatItIsGone) {
   EXPECT_THAT(notices(), IsEmpty()) << "their own answer stays";
   send(guest, "都同意漲價吧？", {"topic_sn", topic});
   guest.Call("removeTopic", {{"topic_sn", topic}});
-  EXPECT_THAT(notices(), ElementsAre("「guest」刪了你回應過的話題：都同意漲價吧？"));
+  const std::string told = "「guest」刪了你回應過的話題：都同意漲價吧？";
+  EXPECT_THAT(notices(), ElementsAre(told));
+
+  const std::string later = send(owner, "想學什麼？", {});
+  send(stranger, "畫畫", {"root_sn", later});
+  server.Query("UPDATE channel SET price = 300 WHERE id = '" + channel + "'");
+  send(owner, "只給訂閱的人", {"topic_sn", later});
+  owner.Call("removeTopic", {{"topic_sn", later}});
+  EXPECT_THAT(notices(), ElementsAre(told)) << "they could no longer read it";
 }
 
 TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
