@@ -201,8 +201,9 @@ void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& 
   if (call.Get("_guest").empty()) call.Set("_guest", session->device);
 }
 
-// What somebody adds to the data comes out of an allowance that time refills. Others pay for it
-// whenever they fetch it, and what they are told of also with their attention.
+// What somebody adds to the data comes out of an allowance that time refills, since others pay for
+// it whenever they fetch it. What others notice has one of its own: whoever has said too much can
+// still do everything else.
 void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& parameters,
                          bool has_changed) {
   constexpr int64_t kSmallCall = 1000, kRecord = 300;
@@ -211,7 +212,7 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
   for (const auto& [name, value] : parameters) size += std::ssize(JsonEscape(value));
   // What guests share mustn't keep newcomers from signing up.
   if (size < kSmallCall && (!has_changed || call.asker.empty())) return;
-  size += entry.access.IsNoticed() ? kAttention : kRecord;
+  size += kRecord;
   // A file is taken a little longer, since it would have to be sent once more.
   const int most = call.files.empty() ? 1'000'000 : 1'100'000;
   const auto take = [&](const std::string& who, int64_t size) {
@@ -232,6 +233,7 @@ void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& p
   // Others may have written what somebody keeps, who can still speak afterwards.
   take(call.asker, size - call.copied);
   if (call.copied > 0) take(call.asker + " copies", call.copied);
+  if (entry.access.IsNoticed()) take(call.asker + " words", kAttention);
 }
 
 // Whoever makes many calls at once waits for themselves, not others for them: neither for their

@@ -204,6 +204,8 @@ TEST_F(Floods, NobodyPublishesWithoutEnd) {
     EXPECT_EQ(StateOf(owner.Call(call, text)), 1) << call;
   }
   EXPECT_EQ(StateOf(stranger.Call("sendChat", picture)), 503) << "parts count, too";
+  EXPECT_EQ(StateOf(stranger.Call("removeChat", {{"chat_sn", album}})), 1)
+      << "nothing else waits for that";
 
   Fields quote = text;
   quote.emplace_back(
