@@ -139,7 +139,8 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
 
   const std::string question = Describe(call, params);
   std::string key = form_key_ ? *form_key_ : call.key;
-  EndOlder(call.subject, handle);
+  const std::string& subject = saved_form_ ? *saved_form_ : call.subject;
+  EndOlder(subject, handle);
   const std::shared_ptr<Change> doubtful = TakeDoubtful(key, question);
   // What a form that was left has made may be there. The user hears of it before making another.
   if (form_key_ && key.empty() && !doubtful && HurryDoubtful(call.name)) {
@@ -151,12 +152,12 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     *form_key_ = key;
     request->header_text += "\nEdition: " + std::to_string(++edition_);
   }
-  if (is_saving_fetched_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
+  if (saved_form_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
   // A silent line is soon left for another one. But the last part of a file may be under way for
   // long after it was handed over.
   if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
   const auto change =
-      std::make_shared<Change>(Change{std::string(call.name), key, question, call.subject,
+      std::make_shared<Change>(Change{std::string(call.name), key, question, subject,
                                       is_busy && call.key.empty(), request, finish});
   changes_.push_back(change);
   if (doubtful && !is_busy) {  // nobody has pressed a button: it goes on by itself, after a pause
@@ -196,7 +197,6 @@ bool ApiClient::HurryDoubtful(std::string_view call) {
   return true;
 }
 
-// An old change must not come behind a newer one. It ends with that one.
 void ApiClient::EndOlder(const std::string& subject, const CallHandle& newer) {
   if (subject.empty() || !knows_names_) return;
   for (const std::shared_ptr<Change>& older : std::vector(changes_)) {
@@ -275,10 +275,11 @@ std::tm ApiClient::GetServerNow() const {
   return AddSeconds(server_time_, static_cast<int64_t>(ClockSeconds() - server_time_heard_));
 }
 
-CallHandle ApiClient::SaveFetched(const std::function<CallHandle()>& save) {
-  is_saving_fetched_ = true;
+CallHandle ApiClient::SaveFetched(const std::string& form,
+                                  const std::function<CallHandle()>& save) {
+  saved_form_ = &form;
   const CallHandle call = save();
-  is_saving_fetched_ = false;
+  saved_form_ = nullptr;
   return call;
 }
 

@@ -101,8 +101,10 @@ class ApiClient : public Store {
                      const ApiParams& params, AnswerHandler apply);
 
   // Makes a call that saves what the last answer has brought, with the user's changes. The server
-  // refuses it when others have saved the same record since.
-  CallHandle SaveFetched(const std::function<CallHandle()>& save);
+  // refuses it when others have saved the same record since. The form is the call's subject.
+  CallHandle SaveFetched(const std::string& form, const std::function<CallHandle()>& save);
+  // An old change must not come behind a newer one with the same subject. It ends with that one.
+  void EndOlder(const std::string& subject, const CallHandle& newer);
   // Makes a call that makes or buys something once, however often it is made with this key, which
   // is empty at first. With other words it changes what an earlier one has made. A new key has to
   // wait until it is known what has become of the same call with another one.
@@ -153,7 +155,6 @@ class ApiClient : public Store {
   struct Change;
   std::shared_ptr<Change> TakeDoubtful(const std::string& key, const std::string& question);
   bool HurryDoubtful(std::string_view call);
-  void EndOlder(const std::string& subject, const CallHandle& newer);
   bool StartChange(const std::shared_ptr<Change>& change, bool busy);
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);
   void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);
@@ -170,9 +171,9 @@ class ApiClient : public Store {
   std::string saves_;             // how often records had been saved at the last answer
   std::tm server_time_{};         // of the last answer
   double server_time_heard_ = 0;  // when that came, by ClockSeconds
-  bool is_saving_fetched_ = false;
-  std::string* form_key_ = nullptr;  // while AskOnce makes its call
-  int64_t edition_ = 0;              // of what forms make
+  const std::string* saved_form_ = nullptr;  // while SaveFetched makes its call
+  std::string* form_key_ = nullptr;          // while AskOnce makes its call
+  int64_t edition_ = 0;                      // of what forms make
   // Empty once the store is gone, for answers that come later.
   const std::shared_ptr<ApiClient*> self_;
 };

@@ -122,26 +122,43 @@ void WaitFor(const CallHandle& call, ReplyHandler handler) {
   });
 }
 
+template <class T>
+void Remember(Opened<T>& opened, const T& draft) {
+  if (opened.form_key.empty()) opened.form_key = MakeCallKey();
+  opened.drafts.push_back(draft);
+}
+
+// Returns the stored record as others have made it: without what the user's drafts have changed.
+template <class T>
+T LeaveOutDrafts(const Opened<T>& opened, const T& stored) {
+  T record = stored;
+  for (const T& draft : opened.drafts) KeepChangesOfOthers<T>(draft, opened, record);
+  return record;
+}
+
 // `fetch` asks for what is stored, which `find` returns then. All three may be called again later.
 template <class T, class Fetch, class Find, class Send>
-CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Send send,
-                     int tries = 5) {
+CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& draft, Fetch fetch,
+                     Find find, Send send, int tries = 5) {
   const CallHandle outcome = CallHandle::Begin();
+  GetGameCenter()->EndOlder(opened.form_key, outcome);
   WaitFor(fetch(), [=](const Reply& fetched) {
     if (!fetched.answered()) return outcome.Finish({});
     T record = draft;
     // Without a stored one, the server says what has become of it.
     if (const auto stored = find()) {
-      const Reply reply = TakeOver(opened, *stored, record);
+      const Reply reply = TakeOver<T>(opened, LeaveOutDrafts<T>(opened, *stored), record);
       if (!reply.ok()) return outcome.Finish(reply);
     }
     // Somebody else may be faster, but not for ever.
     const CallHandle save =
-        tries > 0 ? GetGameCenter()->SaveFetched([&] { return send(record); }) : send(record);
+        tries > 0 ? GetGameCenter()->SaveFetched(opened.form_key, [&] { return send(record); })
+                  : send(record);
     const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
     save.AfterDoubt(finish);
     save.Then([=](const Reply& reply) {
-      if (!reply.Is(CommonRefusal::kOutdated)) return finish(reply);
+      const bool is_overtaken = reply.Is(CommonRefusal::kOutdated) && !reply.data.has_value();
+      if (!is_overtaken) return finish(reply);
       SendOnTop(opened, draft, fetch, find, send, tries - 1).Then(finish);
     });
   });
@@ -150,10 +167,11 @@ CallHandle SendOnTop(const T& opened, const T& draft, Fetch fetch, Find find, Se
 
 // The same for a record that may be new; `find` looks for its id among those fetched.
 template <class T, class Fetch, class Find, class Send>
-CallHandle SendChanges(T& opened, const T& draft, Fetch fetch, Find find, Send send) {
+CallHandle SendChanges(Opened<T>& opened, const T& draft, Fetch fetch, Find find, Send send) {
   if (draft.id.empty()) {
-    return GetGameCenter()->AskOnce(opened.call_key, [&] { return send(draft); });
+    return GetGameCenter()->AskOnce(opened.form_key, [&] { return send(draft); });
   }
+  Remember(opened, draft);
   return SendOnTop(opened, draft, fetch, [find, id = draft.id] { return find(id); }, send);
 }
 
@@ -166,7 +184,7 @@ RefPtr<Quiz> FindQuiz(const std::string& id) {
 
 }  // namespace
 
-CallHandle SaveChanges(Channel& opened, const Channel& draft) {
+CallHandle SaveChanges(Opened<Channel>& opened, const Channel& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft,
@@ -180,7 +198,7 @@ CallHandle SaveChanges(Channel& opened, const Channel& draft) {
       });
 }
 
-CallHandle SaveChanges(Schedule& opened, const Schedule& draft) {
+CallHandle SaveChanges(Opened<Schedule>& opened, const Schedule& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, id = draft.id] { return getSchedule(store, id); },
@@ -188,7 +206,7 @@ CallHandle SaveChanges(Schedule& opened, const Schedule& draft) {
       [&store](const Schedule& schedule) { return submitSchedule(store, schedule); });
 }
 
-CallHandle SaveChanges(VoteEvent& opened, const VoteEvent& draft) {
+CallHandle SaveChanges(Opened<VoteEvent>& opened, const VoteEvent& draft) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(draft.channel_id);
   return SendChanges(
@@ -198,7 +216,7 @@ CallHandle SaveChanges(VoteEvent& opened, const VoteEvent& draft) {
       [&store](const VoteEvent& vote) { return submitVoteEvent(store, vote); });
 }
 
-CallHandle SaveChanges(QuizBank& opened, const QuizBank& draft) {
+CallHandle SaveChanges(Opened<QuizBank>& opened, const QuizBank& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, id = draft.type_id] { return getChannelQuizBankList(store, id); },
@@ -210,7 +228,7 @@ CallHandle SaveChanges(QuizBank& opened, const QuizBank& draft) {
       });
 }
 
-CallHandle SaveChanges(Quiz& opened, const Quiz& draft) {
+CallHandle SaveChanges(Opened<Quiz>& opened, const Quiz& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, id = draft.bank_id] { return getQuizList(store, id); }, FindQuiz,
@@ -221,13 +239,13 @@ CallHandle MoveQuiz(const Quiz& quiz, float seq) {
   GameCenter& store = *GetGameCenter();
   Quiz moved = quiz;
   moved.seq = seq;
-  return SendOnTop(
+  return SendOnTop<Quiz>(
       quiz, moved, [&store, id = quiz.bank_id] { return getQuizList(store, id); },
       [id = quiz.id] { return FindQuiz(id); },
       [&store](const Quiz& quiz) { return updateQuiz(store, quiz.id, quiz.text, quiz.seq); });
 }
 
-CallHandle SaveChanges(StudyCardContentList& opened, const StudyCardContentList& draft) {
+CallHandle SaveChanges(Opened<StudyCardContentList>& opened, const StudyCardContentList& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, id = draft.card_id] { return getStudyCardContentList(store, id); },
@@ -238,7 +256,7 @@ CallHandle SaveChanges(StudyCardContentList& opened, const StudyCardContentList&
       });
 }
 
-CallHandle SaveChanges(StudyCardList& opened, const StudyCardList& draft,
+CallHandle SaveChanges(Opened<StudyCardList>& opened, const StudyCardList& draft,
                        const std::string& channel_id) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
@@ -249,7 +267,8 @@ CallHandle SaveChanges(StudyCardList& opened, const StudyCardList& draft,
       });
 }
 
-CallHandle SaveChanges(const RefPtr<Channel>& channel, HashTag& opened, const HashTag& draft) {
+CallHandle SaveChanges(const RefPtr<Channel>& channel, Opened<HashTag>& opened,
+                       const HashTag& draft) {
   GameCenter& store = *GetGameCenter();
   return SendChanges(
       opened, draft, [&store, channel] { return getHashTagList(store, channel->id); },
@@ -257,7 +276,7 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, HashTag& opened, const Ha
       [&store, channel](const HashTag& tag) { return submitHashTag(store, *channel, tag); });
 }
 
-CallHandle SaveChanges(const RefPtr<Channel>& channel, Topic& opened, const Topic& draft) {
+CallHandle SaveChanges(const RefPtr<Channel>& channel, Opened<Topic>& opened, const Topic& draft) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Topic> root = channel->topics.FindById(draft.root_id);
   const auto topics = [=]() -> const GCArray<Topic>& {
@@ -272,15 +291,17 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, Topic& opened, const Topi
       [&store, channel](const Topic& topic) { return sendTopic(store, *channel, topic); });
 }
 
-CallHandle SaveChanges(const UserData& opened, const UserData& draft, const std::string& photo) {
+CallHandle SaveChanges(Opened<UserData>& opened, const UserData& draft, const std::string& photo) {
   GameCenter& store = *GetGameCenter();
+  Remember(opened, draft);
   return SendOnTop(
       opened, draft, [&store] { return getUserData(store, ""); }, [&store] { return &store.user; },
       [=, &store](const UserData& user) { return modifyUserData(store, user, photo); });
 }
 
-CallHandle SaveChanges(const Subscriber& opened, const Subscriber& draft) {
+CallHandle SaveChanges(Opened<Subscriber>& opened, const Subscriber& draft) {
   GameCenter& store = *GetGameCenter();
+  Remember(opened, draft);
   return SendOnTop(
       opened, draft,
       [&store, uid = draft.uid, channel_id = draft.channel_id] {
@@ -294,16 +315,20 @@ CallHandle SaveChanges(const Subscriber& opened, const Subscriber& draft) {
       });
 }
 
-CallHandle SaveChanges(const ItemDelivery& opened, const ItemDelivery& draft) {
+CallHandle SaveChanges(Opened<ItemDelivery>& opened, const ItemDelivery& draft) {
   GameCenter& store = *GetGameCenter();
+  Remember(opened, draft);
   return SendOnTop(
       opened, draft, [&store] { return getItemDeliveryList(store); },
       [&store, id = draft.item_id] { return store.item_deliveries.FindById(id); },
       [&store](const ItemDelivery& delivery) { return setItemDelivery(store, delivery); });
 }
 
-CallHandle SaveChanges(const PayeeData& opened, const PayeeData& draft) {
+CallHandle SaveChanges(PayeeData& opened, const PayeeData& draft) {
   GameCenter& store = *GetGameCenter();
+  Remember<Payee>(opened.payee, draft.payee);
+  Remember<UserData>(opened.profile, draft.profile);
+  opened.profile.form_key = opened.payee.form_key;  // one call saves both
   const auto save_payee = [=, &store](const UserData& profile) {
     return SendOnTop(
         opened.payee, draft.payee, [&store] { return getPayeeInfo(store); },

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "app/backend/records/channel.h"
 #include "app/backend/records/item.h"
@@ -11,6 +12,16 @@
 #include "kit/base/tasks/call_handle.h"
 
 namespace quorli {
+
+// A record as an editor's fields held it at first.
+template <class T>
+struct Opened : T {
+  Opened() = default;
+  Opened(const T& record) : T(record) {}
+
+  std::string form_key;   // names what the form sends
+  std::vector<T> drafts;  // that were to be saved: any of them may have arrived
+};
 
 // For editors of records that others may be changing too, or the same user on another computer. An
 // editor keeps the record as its fields held it at first. Once the user is done, the store fetches
@@ -24,29 +35,34 @@ namespace quorli {
 // the first call has made, if it had arrived; the opened record keeps the key for it. The reply is
 // that of the call that takes such a record.
 //
+// Of a changed record, too, nobody may know whether it was saved. When the user saves it again,
+// what they have written themselves isn't taken for somebody else's, and they only hear of the new
+// call.
+//
 // When both have changed the same text, nothing is sent: the reply is kOutdated with the text of
 // the others, which ExplainFailure tells. Saving again replaces it.
-CallHandle SaveChanges(Channel& opened, const Channel& draft);
-CallHandle SaveChanges(Schedule& opened, const Schedule& draft);
-CallHandle SaveChanges(VoteEvent& opened, const VoteEvent& draft);
-CallHandle SaveChanges(QuizBank& opened, const QuizBank& draft);
-CallHandle SaveChanges(Quiz& opened, const Quiz& draft);
-CallHandle SaveChanges(StudyCardContentList& opened, const StudyCardContentList& draft);
-CallHandle SaveChanges(StudyCardList& opened, const StudyCardList& draft,
+CallHandle SaveChanges(Opened<Channel>& opened, const Channel& draft);
+CallHandle SaveChanges(Opened<Schedule>& opened, const Schedule& draft);
+CallHandle SaveChanges(Opened<VoteEvent>& opened, const VoteEvent& draft);
+CallHandle SaveChanges(Opened<QuizBank>& opened, const QuizBank& draft);
+CallHandle SaveChanges(Opened<Quiz>& opened, const Quiz& draft);
+CallHandle SaveChanges(Opened<StudyCardContentList>& opened, const StudyCardContentList& draft);
+CallHandle SaveChanges(Opened<StudyCardList>& opened, const StudyCardList& draft,
                        const std::string& channel_id);
-CallHandle SaveChanges(const RefPtr<Channel>& channel, HashTag& opened, const HashTag& draft);
-CallHandle SaveChanges(const RefPtr<Channel>& channel, Topic& opened, const Topic& draft);
+CallHandle SaveChanges(const RefPtr<Channel>& channel, Opened<HashTag>& opened,
+                       const HashTag& draft);
+CallHandle SaveChanges(const RefPtr<Channel>& channel, Opened<Topic>& opened, const Topic& draft);
 // The user's profile, and a new photo unless the path is empty.
-CallHandle SaveChanges(const UserData& opened, const UserData& draft, const std::string& photo);
+CallHandle SaveChanges(Opened<UserData>& opened, const UserData& draft, const std::string& photo);
 // How the user is called and looks in a channel.
-CallHandle SaveChanges(const Subscriber& opened, const Subscriber& draft);
-CallHandle SaveChanges(const ItemDelivery& opened, const ItemDelivery& draft);
+CallHandle SaveChanges(Opened<Subscriber>& opened, const Subscriber& draft);
+CallHandle SaveChanges(Opened<ItemDelivery>& opened, const ItemDelivery& draft);
 // Who is paid, with the address from their profile.
 struct PayeeData {
-  Payee payee;
-  UserData profile;
+  Opened<Payee> payee;
+  Opened<UserData> profile;
 };
-CallHandle SaveChanges(const PayeeData& opened, const PayeeData& draft);
+CallHandle SaveChanges(PayeeData& opened, const PayeeData& draft);
 // Changes only its place.
 CallHandle MoveQuiz(const Quiz& quiz, float seq);
 

@@ -6,9 +6,8 @@
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/calls/post_calls.h"
 #include "app/backend/calls/upload_calls.h"
-#include "app/backend/records/channel.h"
-#include "app/backend/records/content.h"
-#include "app/backend/records/item.h"
+#include "app/backend/edits.h"
+#include "app/backend/refusals.h"
 #include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/base/text_table.h"
@@ -193,6 +192,27 @@ TEST_F(ChangesTest, NothingIsMadeBesideWhatMayBeThere) {
   server_.Answer("buyItem", R"("coins":6)");
   EXPECT_EQ(state_, 1);
   EXPECT_EQ(store_->user.coins, 6);
+}
+
+// What has become of the first try would read as if it were the second.
+TEST_F(ChangesTest, WhoSavesAFormAgainHearsOnlyOfThat) {
+  SetClockForTest(now_);
+  Opened<UserData> opened;
+  UserData draft;
+  const auto save = [&](const char* name) {
+    draft.name = name;
+    Follow(SaveChanges(opened, draft, ""));
+  };
+  save("小雯");
+  server_.Answer("getUserData", R"("user":{})");
+  LoseAll("modifyUserData");
+  EXPECT_EQ(state_, Reply::kInDoubt);
+  save("阿雯");
+  server_.Answer("getUserData", R"("user":{"name":"somebody else's"})");
+  EXPECT_EQ(state_, static_cast<int64_t>(CommonRefusal::kOutdated));
+  Wait(20);
+  EXPECT_THAT(server_.waiting(), Not(Contains("modifyUserData")));
+  EXPECT_THAT(TakeNotices(), IsEmpty());
 }
 
 TEST_F(ChangesTest, AnOldLikeDoesNotComeBehindANewerOne) {

@@ -27,8 +27,8 @@ struct Edit {
 
 // `change` makes of the opened record what the user wants.
 template <class T, class Change>
-auto Save(T opened, Change change) {
-  return [=](GameCenter&) mutable {
+auto Save(const T& record, Change change) {
+  return [=, opened = Opened<T>(record)](GameCenter&) mutable {
     T draft = opened;
     change(draft);
     return SaveChanges(opened, draft);
@@ -36,8 +36,8 @@ auto Save(T opened, Change change) {
 }
 // The same for a record that is saved with its channel.
 template <class T, class Change>
-auto SaveIn(T opened, Change change) {
-  return [=](GameCenter& store) mutable {
+auto SaveIn(const T& record, Change change) {
+  return [=, opened = Opened<T>(record)](GameCenter& store) mutable {
     T draft = opened;
     change(draft);
     return SaveChanges(store.channels.At(0), opened, draft);
@@ -45,7 +45,7 @@ auto SaveIn(T opened, Change change) {
 }
 
 template <class T>
-T Opened(std::string_view json) {
+T Open(std::string_view json) {
   DocNode node;
   EXPECT_TRUE(ParseJson(json, &node));
   T record;
@@ -56,34 +56,34 @@ T Opened(std::string_view json) {
 const std::vector<Edit>& Edits() {
   static const std::vector<Edit> edits{
       {"submitChannel",
-       Save(Opened<Channel>(R"({"id":"c","name":"old","text":"old"})"),
+       Save(Open<Channel>(R"({"id":"c","name":"old","text":"old"})"),
             [](Channel& mine) { mine.name = "mine"; }),
        "searchChannels", R"("channel_list":[{"id":"c","name":"old","text":"theirs","price":5}])",
        "name=mine text=theirs price=5"},
       {"submitSchedule",
-       Save(Opened<Schedule>(R"({"id":"s","name":"old","start_time":"2024/3/5 9:0:0"})"),
+       Save(Open<Schedule>(R"({"id":"s","name":"old","start_time":"2024/3/5 9:0:0"})"),
             [](Schedule& mine) { mine.name = "mine"; }),
        "getSchedule", R"("schedule":{"id":"s","name":"old","start_time":"2024/3/5 8:30:0"})",
        "name=mine start_time=2024/3/5_8:30:0"},
       {"submitVoteEvent",
-       Save(Opened<VoteEvent>(R"({"id":"v","name":"old","options":[{"text":"a"},{"text":"b"}]})"),
+       Save(Open<VoteEvent>(R"({"id":"v","name":"old","options":[{"text":"a"},{"text":"b"}]})"),
             [](VoteEvent& mine) { mine.multi_vote = true; }),
        "getVoteEventList",
        R"("list":[{"id":"v","name":"theirs","options":[{"text":"a"},{"text":"b"}]}])",
        "name=theirs multi_vote=1 option1=a option2=b"},
       {"submitHashTag",
-       SaveIn(Opened<HashTag>(R"({"id":"t","text":"old","seq":"1"})"),
+       SaveIn(Open<HashTag>(R"({"id":"t","text":"old","seq":"1"})"),
               [](HashTag& mine) { mine.seq = 4; }),
        "getHashTagList", R"("list":[{"id":"t","text":"theirs","seq":"1"}])",
        "text=theirs seq=4.000000"},
       {"sendTopic",
-       SaveIn(Opened<Topic>(R"({"id":"t","text":"old","image":"old"})"),
+       SaveIn(Open<Topic>(R"({"id":"t","text":"old","image":"old"})"),
               [](Topic& mine) { mine.text = "mine"; }),
        "getTopicList", R"("topic_list":[{"id":"t","text":"old","image":"theirs"}])",
        "text=mine image_url=theirs"},
       {"sendPost",
        [](GameCenter& store) {
-         const Post opened = Opened<Post>(R"({"id":"p","text":"old","locked":"1"})");
+         const Post opened = Open<Post>(R"({"id":"p","text":"old","locked":"1"})");
          const auto mine = MakeRef<Post>(opened);
          mine->locked = false;
          const CallHandle call = BringUpToDate(opened, mine);
@@ -93,13 +93,13 @@ const std::vector<Edit>& Edits() {
        "getPostList", R"("post_list":[{"id":"p","text":"theirs","locked":"1"}])",
        "text=theirs locked=0"},
       {"updateQuizBankList",
-       Save(Opened<QuizBank>(R"({"id":"b","name":"old","sort":"1","difficulty":"2"})"),
+       Save(Open<QuizBank>(R"({"id":"b","name":"old","sort":"1","difficulty":"2"})"),
             [](QuizBank& mine) { mine.name = "mine"; }),
        "getChannelQuizBankList",
        R"("quizbank_list":[{"id":"b","name":"old","sort":"3","difficulty":"5"}])",
        "name=mine seq=3 difficulty=5"},
       {"submitQuizOption",
-       Save(Opened<Quiz>(R"({"id":"q","bank_id":"b","text":"old","answer":"1",
+       Save(Open<Quiz>(R"({"id":"q","bank_id":"b","text":"old","answer":"1",
                              "quizOptionList":[{"text":"a"},{"text":"b"}]})"),
             [](Quiz& mine) {
               mine.answer = 2;
@@ -115,19 +115,19 @@ const std::vector<Edit>& Edits() {
        "quiz_text=theirs answer=2 option1=theirs option2=mine"},
       {"updateQuiz",
        [](GameCenter&) {
-         return MoveQuiz(Opened<Quiz>(R"({"id":"q","bank_id":"b","text":"old"})"), 4);
+         return MoveQuiz(Open<Quiz>(R"({"id":"q","bank_id":"b","text":"old"})"), 4);
        },
        "getQuizList", R"("list":[{"id":"b","quizlist":[{"id":"q","text":"theirs"}]}])",
        "text=theirs seq=4.000000"},
       {"setStudyCardContent",
-       Save(Opened<StudyCardContentList>(R"({"id":"p","card_id":"d","title":"a","content":"old"})"),
+       Save(Open<StudyCardContentList>(R"({"id":"p","card_id":"d","title":"a","content":"old"})"),
             [](StudyCardContentList& mine) { mine.title = "mine"; }),
        "getStudyCardContentList",
        R"("study_card_content_list":[{"id":"p","card_id":"d","title":"a","content":"theirs"}])",
        "title=mine content=theirs"},
       {"modifyUserData",
        [](GameCenter&) {
-         const auto opened = Opened<UserData>(R"({"name":"old","phone":"1","gender":"2"})");
+         Opened<UserData> opened = Open<UserData>(R"({"name":"old","phone":"1","gender":"2"})");
          UserData mine = opened;
          mine.name = "mine";
          return SaveChanges(opened, mine, "");
@@ -136,9 +136,9 @@ const std::vector<Edit>& Edits() {
        "name=mine phone=2 gender=1 address=theirs"},
       {"setPayeeData",
        [](GameCenter&) {
-         const PayeeData opened{Opened<Payee>(R"({"accountType":"1","recipient":"old",
+         PayeeData opened{Open<Payee>(R"({"accountType":"1","recipient":"old",
                                                   "tax_id":"1","idImage":"old"})"),
-                                Opened<UserData>(R"({"city":"old","address":"old"})")};
+                          Open<UserData>(R"({"city":"old","address":"old"})")};
          PayeeData mine = opened;
          mine.payee.tax_id = "2";
          mine.profile.city = "mine";
@@ -149,12 +149,12 @@ const std::vector<Edit>& Edits() {
           "payee":{"accountType":"1","recipient":"theirs","tax_id":"1","idImage":"theirs"})",
        "recipient=theirs tax_id=2 idImage=theirs city=mine address=theirs"},
       {"setChannelPersonalInfo",
-       Save(Opened<Subscriber>(R"({"uid":"u","channel_id":"c","nickname":"old","avatar":"old"})"),
+       Save(Open<Subscriber>(R"({"uid":"u","channel_id":"c","nickname":"old","avatar":"old"})"),
             [](Subscriber& mine) { mine.nickname = "mine"; }),
        "searchUsers", R"("user_list":[{"uid":"u","nickname":"old","avatar":"theirs"}])",
        "channel_sn=c nickname=mine avatar_url=theirs"},
       {"setItemDelivery",
-       Save(Opened<ItemDelivery>(R"({"item_id":"i","recipient":"old","phone":"1"})"),
+       Save(Open<ItemDelivery>(R"({"item_id":"i","recipient":"old","phone":"1"})"),
             [](ItemDelivery& mine) { mine.phone = "2"; }),
        "getItemDeliveryList", R"("list":[{"item_id":"i","recipient":"theirs","phone":"1"}])",
        "item_id=i recipient=theirs phone=2"},
@@ -217,7 +217,7 @@ TEST_P(EditsTest, AreFetchedAgainWhenOthersWereFaster) {
 
 TEST_F(StoreTest, WhoSavesBehindSomebodyElseKeepsTheirChanges) {
   SignIn();
-  Channel opened = Opened<Channel>(R"({"id":"c","name":"old","text":"old"})"), draft = opened;
+  Opened<Channel> opened = Open<Channel>(R"({"id":"c","name":"old","text":"old"})"), draft = opened;
   draft.name = "mine";
   bool is_saved = false;
   SaveChanges(opened, draft).Then([&](const Reply& reply) { is_saved = reply.ok(); });
@@ -233,8 +233,9 @@ TEST_F(StoreTest, WhoSavesBehindSomebodyElseKeepsTheirChanges) {
 
 TEST_F(StoreTest, NobodyReplacesTheWordsOfOthersWithoutKnowing) {
   SignIn();
-  Channel opened = Opened<Channel>(R"({"id":"c","name":"a","text":"old","pinned_post_id":"1"})"),
-          draft = opened;
+  Opened<Channel> opened =
+                      Open<Channel>(R"({"id":"c","name":"a","text":"old","pinned_post_id":"1"})"),
+                  draft = opened;
   draft.text = "mine";
   draft.pinned_post_id = "2";
   std::string told;
@@ -256,9 +257,46 @@ TEST_F(StoreTest, NobodyReplacesTheWordsOfOthersWithoutKnowing) {
   EXPECT_TRUE(save("theirs, later"));
 }
 
+// The first answer was lost. Meanwhile somebody else has changed the phone number.
+TEST_F(StoreTest, OnesOwnWordsAreNotTakenForThoseOfOthers) {
+  SignIn();
+  Opened<UserData> opened = Open<UserData>(R"({"name":"old","city":"old","phone":"1"})");
+  UserData draft = opened;
+  draft.name = draft.city = "mine";
+  SaveChanges(opened, draft, "");
+  server_.Answer("getUserData", R"("user":{"name":"old","city":"old","phone":"1"})");
+  server_.Fail("modifyUserData");
+  draft.name = "mine, later";
+  draft.city = "old";  // after all
+  SaveChanges(opened, draft, "");
+  server_.Answer("getUserData", R"("user":{"name":"mine","city":"mine","phone":"2"})");
+  const HTTPRequest* const request = server_.FindNext("modifyUserData");
+  ASSERT_TRUE(request);
+  EXPECT_EQ(*request->GetParam("name"), "mine, later");
+  EXPECT_EQ(*request->GetParam("city"), "old");
+  EXPECT_EQ(*request->GetParam("phone"), "2");
+}
+
+TEST_F(StoreTest, WhoIsPaidIsNotReplacedUnseen) {
+  SignIn();
+  PayeeData opened{Open<Payee>(R"({"accountType":"1","recipient":"old"})"), UserData()};
+  PayeeData draft = opened;
+  draft.payee.recipient = "mine";
+  bool is_outdated = false;
+  SaveChanges(opened, draft).Then([&](const Reply& reply) {
+    is_outdated = reply.Is(CommonRefusal::kOutdated);
+  });
+  server_.Answer("getUserData", R"("user":{})");
+  server_.Answer("getPayeeInfo", R"("payee":{"accountType":"1","recipient":"theirs"})");
+  DrainMainThreadWork();
+  EXPECT_TRUE(is_outdated);
+  EXPECT_EQ(server_.FindNext("getUserData"), nullptr);
+}
+
 TEST_F(StoreTest, ATextIsTheSameWithoutWhatNoFieldHolds) {
   SignIn();
-  Channel opened = Opened<Channel>(R"({"id":"c","name":"a","text":"one\ntwo"})"), draft = opened;
+  Opened<Channel> opened = Open<Channel>(R"({"id":"c","name":"a","text":"one\ntwo"})"),
+                  draft = opened;
   draft.text = "one\nthree";
   SaveChanges(opened, draft);
   server_.Answer("searchChannels",
@@ -269,7 +307,7 @@ TEST_F(StoreTest, ATextIsTheSameWithoutWhatNoFieldHolds) {
 // They may be let in again before a late call arrives.
 TEST_F(StoreTest, WhoWasRemovedFromAChannelSavesNothingThere) {
   SignIn();
-  Channel opened = Opened<Channel>(R"({"id":"c","name":"old"})");
+  Opened<Channel> opened = Open<Channel>(R"({"id":"c","name":"old"})");
   bool is_gone = false;
   SaveChanges(opened, opened).Then([&](const Reply& reply) {
     is_gone = reply.Is(CommonRefusal::kGone);

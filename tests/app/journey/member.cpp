@@ -13,7 +13,6 @@
 #include "app/backend/calls/people_calls.h"
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/vote_calls.h"
-#include "app/backend/edits.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -173,7 +172,7 @@ std::string& Member::GetOwnField(Channel& channel) const {
 // Both have opened the channel's page at the beginning, and save it again and again.
 void Member::Edit(const Channel& channel) {
   if (std::exchange(is_saving_, true)) return;
-  if (!opened_) opened_ = MakeRef<Channel>(channel);
+  if (!opened_) opened_ = MakeRef<Opened<Channel>>(channel);
   Channel draft = *opened_;
   const std::string text = "茶會 " + std::to_string(count_);
   GetOwnField(draft) = text;

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 
 namespace quorli {
@@ -62,7 +63,7 @@ class Member {
   bool has_given_up_ = false;               // some of it
   std::vector<Call> unanswered_;
   double next_try_ = 0;  // by ClockSeconds
-  RefPtr<Channel> opened_;
+  RefPtr<Opened<Channel>> opened_;
   std::string saved_text_;
   bool is_saving_ = false;
 };

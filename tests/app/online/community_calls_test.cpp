@@ -87,7 +87,7 @@ TEST_F(CommunityCallsTest, WhatOthersHaveSavedMeanwhileIsNotOverwritten) {
   const auto save = [&](const std::string& name) {
     UserData draft = store_.user;
     draft.name = name;
-    return store_.SaveFetched([&] { return modifyUserData(store_, draft, ""); });
+    return store_.SaveFetched("", [&] { return modifyUserData(store_, draft, ""); });
   };
   // Both know the same. Any answer in between would bring the second one up to date.
   std::vector<int64_t> states;

@@ -356,18 +356,28 @@ TEST(FaultsTest, WhatWasMadeOrBoughtIsThereOnce) {
   }
 }
 
-// A form whose record is new; the user changes one of its fields.
-template <class T, class Field, class Save>
-std::function<CallHandle(const std::string&)> MakeForm(T opened, Field field, Save save) {
-  return [=](const std::string& word) mutable {
-    T draft = opened;
-    draft.*field = word;
-    return save(opened, draft);
-  };
+// A form in which the user changes one field. Its record is new at first.
+struct Form {
+  std::function<CallHandle(const std::string& word)> save;
+  std::function<int64_t(const std::string& word)> count;
+  std::function<void(const std::string& word)> open;  // the stored record
+};
+
+template <class T, class Field, class Save, class List>
+Form MakeForm(const T& record, Field field, Save save, List list) {
+  const auto opened = std::make_shared<Opened<T>>(record);
+  const auto get_word = [=](const RefPtr<T>& stored) { return (*stored).*field; };
+  return {[=](const std::string& word) {
+            T draft = *opened;
+            draft.*field = word;
+            return save(*opened, draft);
+          },
+          [=](const std::string& word) { return std::ranges::count(list(), word, get_word); },
+          [=](const std::string& word) { *opened = **std::ranges::find(list(), word, get_word); }};
 }
 
-// Nobody knows whether it was made. The user changes a word, and saves it again.
-TEST(FaultsTest, AFormThatIsSavedAgainChangesWhatItHasMade) {
+// Nobody knows whether it was saved. The user changes a word, and saves it again.
+TEST(FaultsTest, AFormThatIsSavedAgainChangesWhatItHasSaved) {
   const ServerProcess server;
   FaultyLine line(server.call_port());
   Client client(server, line.port());
@@ -417,64 +427,59 @@ TEST(FaultsTest, AFormThatIsSavedAgainChangesWhatItHasMade) {
   const auto save_in = [&](auto& opened, const auto& draft) {
     return SaveChanges(channel, opened, draft);
   };
-  const auto count = [](const auto& list, auto field, const std::string& word) {
-    return std::ranges::count_if(list,
-                                 [&](const auto& record) { return (*record).*field == word; });
+  const auto save_deck = [&](auto& opened, const auto& draft) {
+    return SaveChanges(opened, draft, id);
   };
   const struct {
     const char* call;
-    std::function<CallHandle(const std::string&)> save;
+    const char* later_call;
     std::function<CallHandle()> fetch;
-    std::function<int64_t(const std::string&)> count;
+    Form form;
   } kForms[] = {
-      {"submitChannel", MakeForm(Channel(), &Channel::name, save),
-       [&] { return searchChannels(store, "", false, true); },
-       [&](auto& word) { return count(store.channels, &Channel::name, word); }},
-      {"submitSchedule", MakeForm(lesson, &Schedule::name, save),
-       [&] { return getScheduleList(store, nullptr); },
-       [&](auto& word) { return count(store.schedules, &Schedule::name, word); }},
-      {"submitVoteEvent", MakeForm(vote, &VoteEvent::name, save),
+      {"submitChannel", "submitChannel", [&] { return searchChannels(store, "", false, true); },
+       MakeForm(Channel(), &Channel::name, save, [&]() -> auto& { return store.channels; })},
+      {"submitSchedule", "submitSchedule", [&] { return getScheduleList(store, nullptr); },
+       MakeForm(lesson, &Schedule::name, save, [&]() -> auto& { return store.schedules; })},
+      {"submitVoteEvent", "submitVoteEvent",
        [&] { return getVoteEventList(store, channel.get(), "", 0); },
-       [&](auto& word) { return count(store.votes, &VoteEvent::name, word); }},
-      {"sendTopic", MakeForm(Topic(), &Topic::text, save_in),
-       [&] { return getTopicList(store, *channel, nullptr, {}); },
-       [&](auto& word) { return count(channel->topics, &Topic::text, word); }},
-      {"submitHashTag", MakeForm(HashTag(), &HashTag::text, save_in),
-       [&] { return getHashTagList(store, id); },
-       [&](auto& word) { return count(channel->hashtag_list, &HashTag::text, word); }},
-      {"setQuizBankList", MakeForm(exam, &QuizBank::name, save),
-       [&] { return getChannelQuizBankList(store, id); },
-       [&](auto& word) { return count(store.quiz_banks, &QuizBank::name, word); }},
-      {"submitQuizOption", MakeForm(question, &Quiz::text, save),
-       [&] { return getQuizList(store, bank); },
-       [&](auto& word) { return count(store.quiz_lists.At(0)->questions, &Quiz::text, word); }},
-      {"setStudyCardTitle",
-       MakeForm(StudyCardList(), &StudyCardList::name,
-                [&](auto& opened, const auto& draft) { return SaveChanges(opened, draft, id); }),
-       [&] { return getStudyCardList(store, id); },
-       [&](auto& word) { return count(store.study_cards, &StudyCardList::name, word); }},
-      {"setStudyCardContent", MakeForm(page, &StudyCardContentList::title, save),
+       MakeForm(vote, &VoteEvent::name, save, [&]() -> auto& { return store.votes; })},
+      {"sendTopic", "sendTopic", [&] { return getTopicList(store, *channel, nullptr, {}); },
+       MakeForm(Topic(), &Topic::text, save_in, [&]() -> auto& { return channel->topics; })},
+      {"submitHashTag", "submitHashTag", [&] { return getHashTagList(store, id); },
+       MakeForm(HashTag(), &HashTag::text, save_in,
+                [&]() -> auto& { return channel->hashtag_list; })},
+      {"setQuizBankList", "updateQuizBankList", [&] { return getChannelQuizBankList(store, id); },
+       MakeForm(exam, &QuizBank::name, save, [&]() -> auto& { return store.quiz_banks; })},
+      {"submitQuizOption", "submitQuizOption", [&] { return getQuizList(store, bank); },
+       MakeForm(question, &Quiz::text, save,
+                [&]() -> auto& { return store.quiz_lists.At(0)->questions; })},
+      {"setStudyCardTitle", "setStudyCardTitle", [&] { return getStudyCardList(store, id); },
+       MakeForm(StudyCardList(), &StudyCardList::name, save_deck,
+                [&]() -> auto& { return store.study_cards; })},
+      {"setStudyCardContent", "setStudyCardContent",
        [&] { return getStudyCardContentList(store, deck); },
-       [&](auto& word) {
-         return count(store.study_card_pages, &StudyCardContentList::title, word);
-       }},
+       MakeForm(page, &StudyCardContentList::title, save,
+                [&]() -> auto& { return store.study_card_pages; })},
   };
-  for (const auto& form : kForms) {
-    SCOPED_TRACE(form.call);
-    const FaultyLine::Spoil lose = [&](std::string) {
-      line.SpoilNext(form.call, lose);
-      return "";
-    };
-    line.SpoilNext(form.call, lose);
-    EXPECT_TRUE(finish(form.save("綠茶")).in_doubt());
-    line.SpoilNext("", nullptr);
-    // Once more when it is known.
-    for (const char* word : {"紅茶", "烏龍茶"}) {
-      const Reply reply = finish(form.save(word));
-      EXPECT_TRUE(reply.ok()) << reply.state;
-      EXPECT_TRUE(finish(form.fetch()).ok());
-      EXPECT_EQ(form.count(word), 1);
-      EXPECT_EQ(form.count("綠茶") + form.count("紅茶") + form.count("烏龍茶"), 1);
+  for (const auto& [call, later_call, fetch, form] : kForms) {
+    for (const std::string lost : {call, later_call}) {
+      SCOPED_TRACE(lost);
+      const FaultyLine::Spoil lose = [&](std::string) {
+        line.SpoilNext(lost, lose);
+        return "";
+      };
+      line.SpoilNext(lost, lose);
+      EXPECT_TRUE(finish(form.save("綠茶")).in_doubt());
+      line.SpoilNext("", nullptr);
+      // Once more when it is known.
+      for (const char* word : {"紅茶", "烏龍茶"}) {
+        const Reply reply = finish(form.save(word));
+        EXPECT_TRUE(reply.ok()) << reply.state;
+        EXPECT_TRUE(finish(fetch()).ok());
+        EXPECT_EQ(form.count(word), 1);
+        EXPECT_EQ(form.count("綠茶") + form.count("紅茶") + form.count("烏龍茶"), 1);
+      }
+      form.open("烏龍茶");  // and the same with what is there now
     }
   }
   ReleaseClockForTest();

@@ -113,7 +113,7 @@ CallHandle setQuizBankList(GameCenter& store, const std::string& name, const std
 
 CallHandle updateQuizBankList(GameCenter& store, const std::string& name,
                               const std::string& bank_id, int32_t seq, int32_t difficulty) {
-  return store.Ask({"updateQuizBankList", kEdit, kQuizBankListAnswered, bank_id},
+  return store.Ask({"updateQuizBankList", kEdit, kQuizBankListAnswered},
                    {{"name", name}, {"id", bank_id}, {"seq", seq}, {"difficulty", difficulty}},
                    IfSame(store.quiz_banks, Into(store.quiz_banks, "quizbank_list")));
 }

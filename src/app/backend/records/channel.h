@@ -36,7 +36,6 @@ class HashTag : public Record<HashTag> {
   const std::string& identity() const { return id; }
 
   std::string id;
-  std::string call_key;  // of the form that makes it
   std::string channel_id;
   std::string text;
   float seq = 0;
@@ -90,7 +89,6 @@ class Channel : public Record<Channel, ImageData> {
   std::string GetLastPostId() const;
 
   std::string id;
-  std::string call_key;  // of the form that makes it
   std::string name;
   std::string text;
   std::string creator;

@@ -88,7 +88,6 @@ class VoteEvent : public Record<VoteEvent> {
   bool IsOpen() const;
 
   std::string id;
-  std::string call_key;  // of the form that makes it
   std::string channel_id;
   std::string creator;
   std::string name;

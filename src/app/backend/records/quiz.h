@@ -50,7 +50,6 @@ class QuizBank : public Record<QuizBank> {
   std::string GetDifficultyText() const;
 
   std::string id;
-  std::string call_key;  // of the form that makes it
   std::string name;
   std::string type_id;
   std::string description;
@@ -80,7 +79,6 @@ class Quiz : public Record<Quiz> {
   const std::string& identity() const { return id; }
 
   std::string id;
-  std::string call_key;  // of the form that makes it
   std::string bank_id;
   std::string text;
   int32_t answer = 0;  // the `seq` of the right option
@@ -158,7 +156,6 @@ class StudyCardList : public Record<StudyCardList, ImageData> {
   const std::string& identity() const { return id; }
 
   std::string id;
-  std::string call_key;  // of the form that makes it
   std::string name;
   std::tm create_time{};
   float sort = 0;
@@ -171,7 +168,6 @@ class StudyCardContentList : public Record<StudyCardContentList, ImageData> {
   const std::string& identity() const { return id; }
 
   std::string id;
-  std::string call_key;  // of the form that makes it
   std::string card_id;
   std::string title;
   std::string content;

@@ -51,7 +51,6 @@ class Schedule : public Record<Schedule> {
   void ReadLiveStream(const DocNode& node, RecordScope scope = kAnswer);
 
   std::string id;
-  std::string call_key;  // of the form that makes it
   std::string channel_id;
   std::string name;
   std::string text;

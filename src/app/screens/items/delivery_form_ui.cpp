@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "app/backend/calls/item_calls.h"
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/core/markup_links.h"

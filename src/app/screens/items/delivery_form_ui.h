@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/backend/records/item.h"
+#include "app/backend/edits.h"
 #include "app/core/screen/form_sections.h"
 #include "app/core/screen/personal_form_ui.h"
 
@@ -27,7 +27,7 @@ class DeliveryFormUI final : public PersonalFormUI {
 
   RefPtr<Item> item_;
   RefPtr<ItemDelivery> delivery_;
-  ItemDelivery opened_;  // as the form was filled
+  Opened<ItemDelivery> opened_;  // as the form was filled
   FormSections sections_;
 };
 

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "app/backend/calls/account_calls.h"
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/identity_checks.h"
 #include "app/backend/refusals.h"

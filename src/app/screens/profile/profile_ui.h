@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "app/backend/records/user.h"
+#include "app/backend/edits.h"
 #include "app/core/picture_field.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/core/screen/personal_form_ui.h"
@@ -44,7 +44,7 @@ class ProfileUI final : public PersonalFormUI {
   void OnSaved(const Reply& reply);
   void ShowPayee();
 
-  UserData opened_;  // as the form was filled
+  Opened<UserData> opened_;  // as the form was filled
   KW_Control* portrait_ = nullptr;
   PictureField new_photo_{*this};  // also shown after the save, until the server has sent it back
   bool is_photo_unsaved_ = false;

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "app/backend/records/quiz.h"
+#include "app/backend/edits.h"
 #include "app/core/screen/custom_ui.h"
 
 namespace quorli {
@@ -23,7 +23,7 @@ class EditStudyCardTitleUI final : public CustomUI {
  private:
   void Submit();
 
-  StudyCardList opened_;
+  Opened<StudyCardList> opened_;
   std::string channel_id_;
   KW_Edit* name_ = nullptr;
 };

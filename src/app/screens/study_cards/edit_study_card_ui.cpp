@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"

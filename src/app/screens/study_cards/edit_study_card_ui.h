@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "app/backend/records/quiz.h"
+#include "app/backend/edits.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/study_cards/card_wallpaper.h"
@@ -30,7 +30,7 @@ class EditStudyCardUI final : public CustomUI {
   StudyCardContentList BuildCard() const;
   void Submit();
 
-  StudyCardContentList opened_;  // what the fields held at first
+  Opened<StudyCardContentList> opened_;  // what the fields held at first
   bool is_read_only_ = false;
   CardWallpaper wallpaper_;
   KW_Edit* title_ = nullptr;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
 #include "app/backend/refusals.h"

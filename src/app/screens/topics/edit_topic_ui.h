@@ -1,7 +1,6 @@
 #pragma once
 
-#include "app/backend/records/channel.h"
-#include "app/backend/records/post.h"
+#include "app/backend/edits.h"
 #include "app/core/dialogs/dialog_ui.h"
 #include "app/core/picture_field.h"
 #include "app/core/screen/form_sections.h"
@@ -29,7 +28,7 @@ class EditTopicUI final : public DialogUI {
 
   RefPtr<Channel> channel_;
   RefPtr<Topic> edited_;
-  Topic opened_;  // what the fields held at first
+  Opened<Topic> opened_;  // what the fields held at first
   RefPtr<Topic> root_;
   KW_RichEdit* edit_ = nullptr;
   FormSections sections_;

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "app/backend/date_text.h"
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/dialogs/calendar_ui.h"
 #include "app/core/dialogs/time_picker_ui.h"
@@ -78,7 +77,7 @@ void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel) {
     deadline_.tm_min = 59;
   }
   ShowDeadline();
-  opened_ = BuildVote();
+  opened_ = *BuildVote();
 }
 
 void VoteEditUI::PickDate() {
@@ -142,7 +141,7 @@ void VoteEditUI::Submit() {
            {is_endless || IsEarlier(LocalTimeNow(), deadline_), Text::VoteDeadlinePassed}})) {
     return;
   }
-  const CallHandle call = SaveChanges(*opened_, *draft);
+  const CallHandle call = SaveChanges(opened_, *draft);
   if (!vote_ && on_made_after_all) {
     call.AfterDoubt([tell = on_made_after_all](const Reply& reply) {
       if (const auto* const made = reply.Data<RefPtr<VoteEvent>>()) tell(**made);

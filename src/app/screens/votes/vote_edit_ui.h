@@ -4,8 +4,7 @@
 #include <functional>
 #include <memory>
 
-#include "app/backend/records/channel.h"
-#include "app/backend/records/post.h"
+#include "app/backend/edits.h"
 #include "app/core/option_grid.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
@@ -52,7 +51,7 @@ class VoteEditUI final : public CustomUI {
 
   RefPtr<Channel> channel_;
   RefPtr<VoteEvent> vote_;
-  RefPtr<VoteEvent> opened_;  // what the fields held at first
+  Opened<VoteEvent> opened_;  // what the fields held at first
   std::tm deadline_{};
 };
 

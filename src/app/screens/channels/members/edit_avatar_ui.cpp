@@ -1,6 +1,5 @@
 #include "app/screens/channels/members/edit_avatar_ui.h"
 
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"

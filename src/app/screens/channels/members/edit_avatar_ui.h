@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/backend/records/user.h"
+#include "app/backend/edits.h"
 #include "app/core/dialogs/dialog_ui.h"
 #include "app/core/picture_field.h"
 
@@ -26,7 +26,7 @@ class EditAvatarUI final : public DialogUI {
   void UpdateRecords(const Subscriber& draft);
 
   RefPtr<Subscriber> entry_;
-  Subscriber opened_;  // the entry as the fields were filled
+  Opened<Subscriber> opened_;  // the entry as the fields were filled
   ImageData avatar_;
   PictureField picture_{*this, kPictureSide};
   KW_Edit* nickname_ = nullptr;

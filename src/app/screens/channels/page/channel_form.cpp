@@ -5,7 +5,6 @@
 
 #include "app/backend/calls/account_calls.h"
 #include "app/backend/calls/member_calls.h"
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/input/digit_field.h"
 #include "app/core/refusal_text.h"
@@ -106,7 +105,7 @@ void ChannelForm::Load(const RefPtr<Channel>& channel, bool is_editing) {
   screen_.Require<KW_Label>("MemberLimitLabel")
       ->SetCaption(shown->entry_limit > 0 && limit ? limit->GetDisplayName()
                                                    : GetText(Text::NoMemberLimit));
-  opened_ = BuildChannel();
+  opened_ = *BuildChannel();
   ShowSerialCounts();
   if (is_editing && channel) {
     screen_.Await(generateJoinSerials(*GetGameCenter(), channel->id, 0),
@@ -276,7 +275,7 @@ void ChannelForm::Submit() {
 
 void ChannelForm::Send() {
   picture_.Upload([this] {
-    screen_.Await(SaveChanges(*opened_, *BuildChannel()),
+    screen_.Await(SaveChanges(opened_, *BuildChannel()),
                   [this](const Reply& reply) { OnSent(reply); });
   });
 }

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "app/backend/records/channel.h"
+#include "app/backend/edits.h"
 #include "app/core/input/radio_group.h"
 #include "app/core/picture_field.h"
 #include "app/core/screen/custom_ui.h"
@@ -57,7 +57,7 @@ class ChannelForm {
   CustomUI& screen_;
   FormSections& sections_;
   RefPtr<Channel> channel_;  // null for a new one
-  RefPtr<Channel> opened_;   // what the fields held at first
+  Opened<Channel> opened_;   // what the fields held at first
   bool is_editing_ = false;
   int32_t wallpaper_ = 0;
   PictureField picture_;

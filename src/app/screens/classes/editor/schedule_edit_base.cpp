@@ -6,7 +6,6 @@
 #include "app/backend/calls/account_calls.h"
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/ticket_calls.h"
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/chat.h"
 #include "app/core/dialogs/calendar_ui.h"

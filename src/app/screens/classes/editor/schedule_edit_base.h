@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "app/backend/edits.h"
 #include "app/core/screen/form_sections.h"
 #include "app/screens/channels/joining/channel_joining.h"
 #include "app/screens/classes/editor/class_runner.h"
@@ -96,7 +97,7 @@ class ScheduleEditBase : public CustomUI {
 
   RefPtr<Channel> channel_;
   RefPtr<Schedule> schedule_;
-  Schedule opened_;
+  Opened<Schedule> opened_;
   bool is_editing_ = false;
   bool is_member_ = false;  // of the class's channel
   float seconds_to_refresh_ = 0;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/backend/calls/hash_tag_calls.h"
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/screens/posts/tags/hash_tag_frame_ui.h"
@@ -36,9 +35,10 @@ void HashTagListUI::BindControls(ContextObjects& context) {
             [this](const TagItem& item) { return is_editing_ && item.tag != edited_; });
   AddButton(kFinish, "FinishButton", [this](const TagItem& item) { return item.tag == edited_; });
   EnableDragOrder(&TagItem::seq, [this](TagItem& item, float seq) {
-    HashTag moved = *item.tag;
+    Opened<HashTag> opened = *item.tag;
+    HashTag moved = opened;
     moved.seq = item.seq = seq;
-    Submit(*item.tag, moved);
+    Submit(opened, moved);
   });
 
   edit_ = Require<KW_Edit>("TagEdit");
@@ -157,7 +157,7 @@ void HashTagListUI::FinishEdit(bool save) {
 
 // --- The server ---
 
-void HashTagListUI::Submit(HashTag& opened, const HashTag& tag) {
+void HashTagListUI::Submit(Opened<HashTag>& opened, const HashTag& tag) {
   Await(SaveChanges(channel_, opened, tag), [this](const Reply& reply) {
     if (!reply.ok()) Tell(ExplainFailure(reply, Text::TagNotSaved));
     RefreshItems();

@@ -3,7 +3,7 @@
 #include <string>
 #include <utility>
 
-#include "app/backend/records/channel.h"
+#include "app/backend/edits.h"
 #include "app/core/list/custom_list_ui.h"
 
 namespace quorli {
@@ -44,14 +44,14 @@ class HashTagListUI final : public CustomListUI<TagItem> {
   void StartEdit(const RefPtr<HashTag>& tag);
   void FinishEdit(bool save);
   void PlaceEdit();
-  void Submit(HashTag& opened, const HashTag& tag);
+  void Submit(Opened<HashTag>& opened, const HashTag& tag);
   void AskToDelete(const RefPtr<HashTag>& tag);
 
   RefPtr<Channel> channel_;
   Mode mode_ = Mode::kPick;
   bool is_editing_ = false;
   RefPtr<HashTag> edited_;  // whose text is being typed; a new one has no id
-  HashTag opened_;          // the same as it was before
+  Opened<HashTag> opened_;  // the same as it was before
   KW_Edit* edit_ = nullptr;
 };
 

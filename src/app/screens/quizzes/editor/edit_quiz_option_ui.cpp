@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "app/backend/calls/quiz_calls.h"
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/refusal_text.h"

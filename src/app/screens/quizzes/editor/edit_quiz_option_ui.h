@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "app/backend/records/quiz.h"
+#include "app/backend/edits.h"
 #include "app/core/option_grid.h"
 #include "app/core/picture_field.h"
 #include "app/core/screen/custom_ui.h"
@@ -41,7 +41,7 @@ class EditQuizOptionUI final : public CustomUI {
   void Submit();
   void Send();
 
-  Quiz opened_;  // what the fields held at first
+  Opened<Quiz> opened_;  // what the fields held at first
   KW_RichEdit* text_ = nullptr;
   KW_RichEdit* explanation_ = nullptr;
   std::optional<OptionGrid> options_;

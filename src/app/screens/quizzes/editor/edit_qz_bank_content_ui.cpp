@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/quiz.h"
 #include "app/core/refusal_text.h"
@@ -73,12 +72,13 @@ void EditQzBankContentUI::Submit() {
 
 void EditQzBankContentUI::OnSaved(const QuizBank& bank, const Reply& reply) {
   const bool is_new = opened_.id.empty();
-  const auto* const id = reply.Data<std::string>();
-  if (!reply.ok() || !id || id->empty()) {
+  const auto* const made = reply.Data<std::string>();
+  const std::string id = made ? *made : bank.id;
+  if (!reply.ok() || id.empty()) {
     return Tell(ExplainFailure(reply, is_new ? Text::QuizBankNotCreated : Text::QuizBankNotSaved));
   }
   opened_ = bank;
-  opened_.id = *id;
+  opened_.id = id;
   ShowNotice(is_new ? Text::QuizBankCreated : Text::QuizBankSaved);
   RememberInput();
   if (is_new) on_created();

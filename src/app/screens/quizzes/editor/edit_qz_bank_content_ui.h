@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "app/backend/records/quiz.h"
+#include "app/backend/edits.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/screens/quizzes/menu_field.h"
 
@@ -29,7 +29,7 @@ class EditQzBankContentUI final : public CustomUI {
   void Submit();
   void OnSaved(const QuizBank& bank, const Reply& reply);
 
-  QuizBank opened_;  // what the fields held at first, or when they were last saved
+  Opened<QuizBank> opened_;  // what the fields held at first, or when they were last saved
   KW_Edit* name_ = nullptr;
   std::optional<MenuField> difficulty_;
 };
