@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/calls/page.h"
 #include "app/backend/date_text.h"
 #include "kit/ui/control.h"
 
@@ -32,13 +33,13 @@ void ChatList::Open(RefPtr<ChatSession> session) {
   is_waiting_ = session_ && !session_->KnowsWhereToReadOn();
   SeekStart(read_before_.has_value());
   chat_painter().counts_readers = session_ && session_->type != SessionType::kOwnerRoom;
+  ends_at_newest_ = !session_;
   Refresh();
-  ends_at_newest_ = !LacksNewer();
 }
 
 void ChatList::TakeNewMessages() {
   const bool is_start_same = last_chat_ && session_->chat_list.At(next_ - 1) == last_chat_;
-  if (!is_start_same) return Refresh();
+  if (!is_start_same || spans_gap_) return Refresh();
   Append([this] { AddChats(); });
 }
 
@@ -46,8 +47,8 @@ void ChatList::TakeNewMessages() {
 
 void ChatList::ListAround(const std::string& id) {
   place_ = id;
+  ends_at_newest_ = false;
   Refresh();
-  ends_at_newest_ = !LacksNewer();
 }
 
 void ChatList::WaitFor(const std::string& id) {
@@ -67,6 +68,10 @@ bool ChatList::LacksNewer() const {
   if (!last_chat_) return false;
   const RefPtr<Chat> next = session_->chat_list.At(next_);
   return next ? HasGapBetween(*last_chat_, *next) : last_chat_->seq < session_->last_chat_seq;
+}
+
+bool ChatList::IsNearNewest(const RefPtr<Chat>& chat) const {
+  return !chat || session_->last_chat_seq - chat->seq <= Page().max_count;
 }
 
 // --- What is read ---
@@ -108,8 +113,12 @@ void ChatList::FillItems() {
   first_chat_ = last_chat_ = nullptr;
   if (!session_) return;
   is_locked_ = IsLockedForUser(*session_);
-  next_ = is_waiting_ ? session_->chat_list.size() : session_->FindStretch(place_);
-  first_chat_ = session_->chat_list.At(next_);
+  const GCArray<Chat>& chats = session_->chat_list;
+  next_ = is_waiting_ ? chats.size() : session_->FindStretch(place_);
+  while (place_ == kEndOfRoom && next_ > 0 && !is_waiting_ && IsNearNewest(chats.At(next_ - 1))) {
+    next_ = session_->FindStretch(chats.At(next_ - 1)->id);
+  }
+  first_chat_ = chats.At(next_);
   AddChats();
 }
 
@@ -123,9 +132,16 @@ void ChatList::AddChats() {
   }
   // News that are still to be fetched don't keep the list from following them, nor does what has
   // come before they do.
-  if (!last_chat_ || last_chat_->id < place_) ends_at_newest_ = false;
+  if (!last_chat_ || last_chat_->id < place_) {
+    ends_at_newest_ = place_ == kEndOfRoom && IsNearNewest(last_chat_);
+  }
   ends_at_newest_ |= !LacksNewer();
   if (last_chat_) place_ = last_chat_->id;
+  // Without a line the user's own messages may come before the news in front of them.
+  spans_gap_ = next_ < chats.size() && KeepsUp();
+  if (spans_gap_) {
+    for (const RefPtr<Chat>& chat : chats | std::views::drop(next_)) Add(chat);
+  }
   AddOutgoing(OutboxAddress::Of(*session_));
 }
 

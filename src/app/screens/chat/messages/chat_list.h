@@ -37,6 +37,8 @@ class ChatList final : public MessageList {
   const RefPtr<Chat>& last_chat() const { return last_chat_; }
   bool LacksOlder() const { return first_chat_ && first_chat_->seq > 1; }
   bool LacksNewer() const;
+  // Whether it goes on to the newest message, of which at most a page is still to be fetched.
+  bool KeepsUp() const { return ends_at_newest_ && IsNearNewest(last_chat_); }
 
   // --- What is read ---
   // The newest message that the user has had in view.
@@ -52,6 +54,7 @@ class ChatList final : public MessageList {
   bool EndsAtNewest() const override { return ends_at_newest_; }
   std::optional<int> GetFirstUnseenPosition() const override;
 
+  bool IsNearNewest(const RefPtr<Chat>& chat) const;
   void AddChats();
   void DrawPinnedDay() const;
   ChatPainter& chat_painter() const { return static_cast<ChatPainter&>(painter()); }
@@ -62,7 +65,8 @@ class ChatList final : public MessageList {
   bool is_waiting_ = false;
   RefPtr<Chat> first_chat_;
   RefPtr<Chat> last_chat_;
-  size_t next_ = 0;  // where the room's next chat stands, behind the last one
+  size_t next_ = 0;         // where the room's next chat stands, behind the last one
+  bool spans_gap_ = false;  // and shows those behind a small gap, too, until it is filled
   bool ends_at_newest_ = true;
   std::string seen_id_;
   // How far the user had read when they opened the room with unread messages in it. The unread line

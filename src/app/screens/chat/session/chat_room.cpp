@@ -207,8 +207,9 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
           may_write ? GetText(Text::NoMessagesHint) : ""};
 }
 
-void ChatRoom::MarkReadUpTo(const std::string& id) {
+void ChatRoom::MarkReadUpTo(const std::string& newest) {
   if (!room() || chats().IsOnItsWay()) return;
+  const std::string& id = std::min(newest, chats().last_chat()->id);  // not past a gap
   chats().SetSeen(id);
   skips_to_end_ &= chats().FollowsEnd();
   const bool is_done = skips_to_end_ && chats().IsAtEnd();
@@ -240,7 +241,7 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                 });
   chats().TakeNewMessages();
   constexpr auto kScroll = MessageList::Motion::kScroll;
-  chats().LacksNewer() ? GoToNewest() : chats().ShowEnd(kScroll);
+  chats().KeepsUp() ? chats().ShowEnd(kScroll) : GoToNewest();
 }
 
 }  // namespace quorli

@@ -200,6 +200,38 @@ TEST_F(LongRoomTest, WithoutALineAnAnswerHidesNothing) {
   server_.Fail("sendChat");
 }
 
+// The answers of others have come unheard, and can't be fetched either.
+TEST_F(LongRoomTest, WhatOneHasSaidStaysWithWhatWasThereBefore) {
+  OpenRoom(kLast);
+  const auto look_without_line = [this] {
+    for (int i = 0; i < 40; ++i) {
+      while (CountWaiting() > 0) server_.Fail("getChatList");
+      stage_.Wait(0.05f);
+      ASSERT_FALSE(chat_.list().IsEmpty());
+      ASSERT_TRUE(IsInView(kLast)) << "after " << i;
+    }
+    EXPECT_TRUE(chat_.list().Find(GetId(kLast + 3)));
+    EXPECT_TRUE(IsInView(said_));
+  };
+  for (int i = 0; i < 2; ++i) {
+    said_ += 3;
+    ChatMessageDraft draft;
+    draft.text = "還在嗎";
+    chat_.ShareDraft(draft);
+    server_.Answer("sendChat", R"("chat_info":{"id":")" + GetId(said_) + R"(","seq":)" +
+                                   std::to_string(said_) + R"(,"text":"還在嗎","sender":{"uid":")" +
+                                   store_.GetUid() + "\"}}");
+    look_without_line();
+  }
+  Leave();
+  chat_.SetChatSession(room_);
+  page_.SlideOutTo(chat_);
+  stage_.Wait(0.1f);
+  look_without_line();
+  Wait(6);
+  EXPECT_TRUE(IsInView(kLast + 1)) << "CheckList sees to the others";
+}
+
 // One after the other, faster than the list scrolls.
 TEST_F(LongRoomTest, WhatComesWhileNobodyLooksIsFoundWhereItBegins) {
   OpenRoom(kLast);
