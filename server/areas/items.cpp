@@ -186,6 +186,7 @@ void SellItem(Call& call) {
                 kNotFound);
   const double price = GetSharePrice(
       Order::kSell, call.FindText(std::string("SELECT sub_type") + kOwn), call.Get("ref_price"));
+  call.Answer("former_coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
   Earn(call, GetWorth(Order::kSell, price, quantity));
   call.Change("UPDATE item SET quantity = quantity - @quantity WHERE id = :item_sn");
   AnswerCoins(call);

@@ -81,7 +81,9 @@ TEST_F(Items, SharesAreBoughtAndSoldAtTheMarketsPrice) {
   EXPECT_NEAR(std::stoi(TextAt(bought, "coins")), 110 - 5 * cost, 0.001) << "what was paid";
   EXPECT_EQ(StateOf(Sell(bought, "6", "0.01")), 11);
   EXPECT_EQ(TextAt(Sell(bought, "3", "0.01"), "item/quantity"), "2");
+  const std::string coins = CoinsOf(guest);
   const DocNode rest = Sell(bought, "2", "0.01");
+  EXPECT_EQ(TextAt(rest, "former_coins"), coins);
   EXPECT_EQ(TextAt(rest, "item/quantity"), "0");
   EXPECT_NEAR(std::stoi(TextAt(rest, "coins")), 110, 3 + cost) << "a new day may have begun";
   EXPECT_EQ(guest.Call("getItemList").Find("list"), nullptr);

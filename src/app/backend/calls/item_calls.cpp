@@ -67,7 +67,10 @@ CallHandle sellItem(GameCenter& store, const Item& item, int32_t quantity, float
                     {"quantity", quantity},
                     ApiParam::Price("ref_price", price > 0 ? price : item.value, /*decimals=*/2)},
                    [&store](Answer& answer) {
-                     answer.data = store.user.coins;
+                     // Other programs of the user's may have earned or spent some meanwhile.
+                     int32_t former_coins = store.user.coins;
+                     answer.node.ReadField("former_coins", former_coins);
+                     answer.data = former_coins;
                      TakeWealth(store, answer.node);
                      const DocNode* node = answer.node.Find("item");
                      if (!node) return;

@@ -105,6 +105,7 @@ void FishingUI::OnVisibleChanged(bool visible) {
   UpdateCounters();
   RebuildScenes();
   getPoolList(*GetGameCenter(), /*only_when_due=*/false);
+  getUserData(*GetGameCenter(), "");  // coins and rods may have been spent on another computer
 }
 
 void FishingUI::OnResize(int width, int height) {

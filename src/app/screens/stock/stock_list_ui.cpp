@@ -99,7 +99,7 @@ void StockListUI::OnItemClick(StockItem& item, int part) {
 void StockListUI::Sell(const Item& item) {
   GameCenter& store = *GetGameCenter();
   Await(sellItem(store, item, sell_dialog_->quantity(), sell_dialog_->price()),
-        [this, code = item.sub_type, before = store.user.coins](const Reply& reply) {
+        [this, code = item.sub_type](const Reply& reply) {
           if (reply.Is(SellItemRefusal::kPriceMoved)) {
             GetStockCenter()->RenewQuote(code);
             return ShowNotice(Text::SharePriceMoved);
@@ -110,7 +110,7 @@ void StockListUI::Sell(const Item& item) {
           }
           if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::SharesNotSold));
           const int32_t coins = GetGameCenter()->user.coins;
-          ShowNotice(GetText(Text::SharesSold, coins - before, coins));
+          ShowNotice(GetText(Text::SharesSold, coins - *reply.Data<int32_t>(), coins));
           RefreshItems();
         });
 }

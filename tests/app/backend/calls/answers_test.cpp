@@ -375,13 +375,13 @@ TEST_F(AnswersTest, CodesSalesAndPurchasesChangeWhatTheUserHas) {
   store_->items.ReadNode(Xml("<l><o><id>1</id><quantity>3</quantity></o></l>"));
   const auto sell = [&](std::string_view rest) {
     sellItem(*store_, *store_->items.At(0), 1, 0);
-    server_.Answer("sellItem",
-                   R"("coins":25,"item":{"id":"1","quantity":)" + std::string(rest) + "}");
+    server_.Answer("sellItem", R"("former_coins":20,"coins":25,"item":{"id":"1","quantity":)" +
+                                   std::string(rest) + "}");
     return *Find(kSellItemAnswered).Data<int>();
   };
-  EXPECT_EQ(sell("2"), 10);
+  EXPECT_EQ(sell("2"), 20) << "some were earned elsewhere";
   EXPECT_EQ(store_->items.At(0)->quantity, 2);
-  EXPECT_EQ(sell("0"), 25);
+  EXPECT_EQ(sell("0"), 20);
   EXPECT_TRUE(store_->items.empty());
 
   store_->notifications.ReadNode(Xml("<l><o><id>1</id><redeem_code>abc</redeem_code></o></l>"));

@@ -262,6 +262,7 @@ class FishingTest : public ScreenTest {
     store_.user.coins = 500;
     screen_ = &Open<FishingUI>();
     Answer("getPoolList", PoolList({kPond, kBay, kClosed}));
+    Answer("getUserData");
   }
 
   std::string Caption(const char* label) { return screen_->Require<KW_Label>(label)->caption(); }
