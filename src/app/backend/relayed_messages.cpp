@@ -137,7 +137,7 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   const DocNode* const person = body.Find("sender");
   if (person && (TextOf(*person, "name") != chat->sender->name ||
                  TextOf(*person, "thumbnail") != chat->sender->thumbnail)) {
-    getChatList(*this, *session, {.page = {.max_count = 1}});
+    getChatList(*this, *session, {.page = {.max_count = 1, .first_id = chat->id}});
   }
   PostServiceEvent(UIEventId::kChatListChanged, 1, session);
   if (session->type == SessionType::kScheduleRoom) {

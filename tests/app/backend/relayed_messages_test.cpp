@@ -129,6 +129,16 @@ TEST_F(RelayedMessagesTest, NobodySpeaksInAnotherName) {
   EXPECT_EQ(store_->GetUserLite("9", "10")->name, "Ting");
 }
 
+TEST_F(RelayedMessagesTest, WhoeverHasANewNameIsShownWithItAlsoWhenAnotherSpeaksNext) {
+  store_->GetUserLite("8", "10")->name = "Ting";
+  Hear(RelayType::kChat,
+       "<chat><session_sn>20</session_sn><id>100</id>"
+       "<sender><uid>8</uid><name>Mei</name></sender></chat>");
+  const HTTPRequest* const asked = server_.Find("getChatList");
+  ASSERT_TRUE(asked);
+  EXPECT_EQ(*asked->GetParam("first_chat_sn"), "100") << "the latest may be another's by then";
+}
+
 TEST_F(RelayedMessagesTest, AChatThatWasMissedMakesTheRoomFetch) {
   HearChat("100", "<seq>2</seq>");
   HearChat("101", "<seq>3</seq>");
