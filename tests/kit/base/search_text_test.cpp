@@ -11,6 +11,8 @@ TEST(SearchText, IsFoundHoweverItIsTyped) {
                                         {" 　\n", ""}}) {
     EXPECT_EQ(FoldForSearch(typed), compared);
   }
+  const std::string_view cut_off = std::string_view("ａ").substr(0, 2);
+  EXPECT_EQ(FoldForSearch(cut_off), cut_off);
 }
 
 }  // namespace
