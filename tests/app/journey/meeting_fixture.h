@@ -107,7 +107,10 @@ class MeetingTest : public JourneyTest {
       return (owner.IsRunning() && !IsDone("owner " + step)) ||
              (mei.IsRunning() && !IsDone("mei " + step));
     };
-    while (is_awaited("is done")) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    while (is_awaited("is done")) {
+      server_.Query("DELETE FROM published");  // they say more than the server takes from people
+      std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    }
     Speak(here_, card_);
     Announce("end");
     while (is_awaited("has compared")) {
