@@ -26,12 +26,13 @@ class HTTPRequest : public RefCountable {
     kFailed,  // any other answer, or none
     kCancelled,
   };
-  // Why no answer has come, where the user can do something about it.
+  // Why the answer isn't there, where the user can do something about it.
   enum class Fault {
     kNone,
     kUnknownHost,
     kCertificate,
     kNeedsHttps,  // The server only says where it can be reached with encryption.
+    kFile,        // It can't be written to `output_path`.
   };
 
   explicit HTTPRequest(std::string url, Method method = Method::kPost, Body body = Body::kAutomatic)

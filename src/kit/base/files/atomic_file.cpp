@@ -98,8 +98,9 @@ bool AtomicFile::SyncAndMove() {
   return true;
 }
 
-bool AtomicFile::Report(bool succeeded) const {
+bool AtomicFile::Report(bool succeeded) {
   if (succeeded) return true;
+  has_failed_ = true;
   DebugLog("Can't save %s: %s", target_.c_str(), std::strerror(errno));
   if (FailureHandler()) FailureHandler()(target_);
   return false;

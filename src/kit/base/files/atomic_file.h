@@ -19,16 +19,18 @@ class AtomicFile {
   bool Create(const std::string& path);
   bool Write(std::string_view content);
   bool Commit();
+  bool has_failed() const { return has_failed_; }
 
  private:
   bool CreateBesideTarget();
   bool WriteAll(std::string_view content);
   bool SyncAndMove();
-  bool Report(bool succeeded) const;
+  bool Report(bool succeeded);
 
   std::string target_;
   std::string path_;  // the temporary file
   int descriptor_ = -1;
+  bool has_failed_ = false;
 };
 
 // Called on any thread with each file that could not be saved.

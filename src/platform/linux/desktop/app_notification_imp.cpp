@@ -50,6 +50,13 @@ std::string FindDeviceId() {
   return id;
 }
 
+int32_t DescribeOutcome(const HTTPRequest& download) {
+  if (download.status() == HTTPRequest::Status::kDone) return Text::FileSaved;
+  if (download.fault == HTTPRequest::Fault::kFile) return Text::FileNotSaved;
+  const bool is_refused = download.http_code != 0 && download.http_code != 200;
+  return is_refused ? Text::FileNotGiven : Text::FileNotFetched;
+}
+
 }  // namespace
 
 AppNotificationImp::AppNotificationImp() : device_id_(FindDeviceId()) {}
@@ -92,10 +99,9 @@ void AppNotificationImp::Download(const std::string& address, const std::string&
   const auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
   request->output_path = path;
   request->SetCallback([](HTTPRequest& answer) {
-    const bool is_done = answer.status() == HTTPRequest::Status::kDone;
-    RunOnMainThread([is_done] { PostNotice(is_done ? Text::FileSaved : Text::FileNotSaved); });
+    RunOnMainThread([outcome = DescribeOutcome(answer)] { PostNotice(outcome); });
   });
-  if (!connection_->Submit(request)) PostNotice(Text::FileNotSaved);
+  connection_->Submit(request);
 }
 
 }  // namespace quorli

@@ -44,7 +44,9 @@ class HTTPTransfer {
   // goes to a file.
   bool Keep();
   int http_code() const { return http_code_; }
-  HTTPRequest::Fault fault() const { return fault_; }
+  HTTPRequest::Fault fault() const {
+    return file_.has_failed() ? HTTPRequest::Fault::kFile : fault_;
+  }
   std::string& reply() { return reply_; }
   std::map<std::string, std::string>& reply_headers() { return reply_headers_; }
   bool may_have_arrived() const { return may_have_arrived_; }

@@ -3,19 +3,22 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 
+#include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
+#include "kit/base/text_table.h"
 #include "messenger/buddy_chat.h"
 #include "platform/linux/http/download_name.h"
 #include "platform/linux/http/http_connection_imp.h"
 #include "platform/service.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/file_dialog_user.h"
+#include "tests/platform/linux/raw_server.h"
 #include "tests/platform/linux/web_site.h"
 #include "tests/support/event_recorder.h"
+#include "tests/support/paths.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -26,6 +29,8 @@ using testing::ElementsAre;
 class AppNotificationTest : public testing::Test {
  protected:
   AppNotificationTest() {
+    const FileDirectoryScope texts(TextTableFile());
+    EXPECT_TRUE(LoadStringPresets());
     workers_.Start(1);
     connection_.SetScheduler(workers_);
     service_.SetConnection(connection_);
@@ -35,11 +40,15 @@ class AppNotificationTest : public testing::Test {
     DropMainThreadWork();
   }
 
-  bool WaitForNotice() {
-    return session_.WaitUntil([this] {
-      const std::vector<UIEventId> ids = events_.TakeIds();
-      return std::ranges::find(ids, UIEventId::kNoticeRequested) != ids.end();
+  std::string WaitForNotice() {
+    std::string notice;
+    session_.WaitUntil([&] {
+      for (const UIEvent& event : events_.Take()) {
+        if (event.id == UIEventId::kNoticeRequested) notice = *event.Data<std::string>();
+      }
+      return !notice.empty();
     });
+    return notice;
   }
 
   DesktopSession& session_ = DesktopSession::Get();
@@ -64,11 +73,31 @@ TEST_F(AppNotificationTest, DownloadsWhereTheUserWantsIt) {
   EXPECT_TRUE(service_.DownloadToFile(site_.Add("/lesson", "content"), "lesson.txt"));
   user.SaveAs(folder_.path(), "lesson.txt");
   EXPECT_TRUE(session_.WaitUntil([this] { return folder_.Read("lesson.txt") == "content"; }));
+}
 
-  EXPECT_TRUE(service_.DownloadToFile(site_.Address("/missing"), ""));
-  user.SaveAs(folder_.path(), "missing.txt");
-  EXPECT_TRUE(WaitForNotice());
-  EXPECT_FALSE(std::filesystem::exists(folder_ / "missing.txt"));
+TEST_F(AppNotificationTest, TellsWhyADownloadHasFailed) {
+  const std::string place = folder_ / "place";
+  const RawServer cut("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\nhalf");
+  site_.server().Get("/unplugged", [&](const httplib::Request&, httplib::Response& response) {
+    std::filesystem::remove_all(place);
+    response.set_content("content", "text/plain");
+  });
+  const struct {
+    std::string address;
+    int32_t notice;
+  } kCases[] = {
+      {cut.address(), Text::FileNotFetched},
+      {"http://127.0.0.1:1/", Text::FileNotFetched},
+      {site_.Address("/missing"), Text::FileNotGiven},
+      {site_.Address("/unplugged"), Text::FileNotSaved},
+  };
+  for (const auto& c : kCases) {
+    std::filesystem::create_directory(place);
+    EXPECT_TRUE(service_.DownloadToFile(c.address, ""));
+    FileDialogUser().SaveAs(place, "lesson.txt");
+    EXPECT_EQ(WaitForNotice(), GetText(c.notice)) << c.address;
+    EXPECT_FALSE(std::filesystem::exists(place + "/lesson.txt"));
+  }
 }
 
 class SelfUpdateTest : public AppNotificationTest {
@@ -119,7 +148,7 @@ TEST_F(SelfUpdateTest, StartsWhatTheMakerHasSigned) {
 TEST_F(SelfUpdateTest, RefusesEverythingElse) {
   const auto fails = [this] {
     service_.SelfUpdate();
-    return WaitForNotice();
+    return !WaitForNotice().empty();
   };
   EXPECT_TRUE(fails()) << "no signature";
   site_.Add("/installer.sig", Sign(installer_ + " "));
