@@ -1,5 +1,6 @@
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
+#include "server/names.h"
 #include "server/net/relay_server.h"
 #include "server/plain_text.h"
 
@@ -203,8 +204,9 @@ void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Noti
   call.Set("_subject", change.subject);
   call.Set("_told", change.text);
   const ChangedWords words = QuoteChanged(was, now, 120);
+  const bool names_old_words = was != now && !words.quote.empty();
   call.Set("_words", (words.has_more ? "（可能不只一處）：" : "：") +
-                         (was == now ? words.quote : "原本是「" + words.quote + "」"));
+                         (names_old_words ? "原本是" + QuoteName(words.quote) : words.quote));
   for (const std::string& uid : people) {
     call.Set("_uid", uid);
     const std::string unread =

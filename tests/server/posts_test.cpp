@@ -330,6 +330,20 @@ TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
                           "發表了新貼文"))
       << "the latest first";
 
+  const std::string photo = TextAt(
+      guest.Call(
+          "sendTopic",
+          {{"channel_sn", channel}, {"type", "2"}, {"image_url", MakePhotoAddress("a.png")}}),
+      "info/id");
+  stranger.Call("likeTopic", {{"topic_sn", photo}, {"like_type", "1"}});
+  const std::string change_of_photo = "「guest」改寫了你回應過的話題";
+  for (const auto& [text, told] :
+       Fields{{"不用錢」，現在是「免費", change_of_photo},  // a picture has no words
+              {"一萬元", change_of_photo + "：原本是「不用錢』，現在是『免費」"}}) {
+    guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", photo}, {"text", text}});
+    EXPECT_THAT(read_notices(stranger), ElementsAre(told));
+  }
+
   std::string start;
   for (int i = 0; i < 50; ++i) start += "水";
   change((start + "費用一百元").c_str());
