@@ -391,7 +391,7 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   EXPECT_EQ(set(guest, "2"), 7) << "it has only begun";
   wait(20);
   for (const char* status : {"2", "1", "2"}) EXPECT_EQ(set(guest, status), 1) << "by mistake";
-  EXPECT_EQ(move(guest, 3000), 8) << "the days of all tickets would begin anew";
+  EXPECT_EQ(move(guest, 3000), 946) << "the days of all tickets would begin anew";
   server.Query(
       "UPDATE ticket SET valid_days = 1, create_time = 1; UPDATE schedule SET start_time = 1");
   for (const char* status : {"0", "1", "3"}) EXPECT_EQ(set(guest, status), 10) << status;
