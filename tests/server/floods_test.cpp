@@ -458,7 +458,7 @@ TEST_F(Floods, WhoeverSearchesWaitsForOthersWhoSearchAndNobodyElseDoes) {
       "SELECT 2000000000 + i, '晨讀', hex(zeroblob(3000)), '" +
       owner.uid + "', unixepoch() FROM n");
   std::vector<int> searches;
-  for (int i = 0; i < 20; ++i) {
+  for (int i = 0; i < 100; ++i) {
     searches.push_back(SendToCallPort(
         "POST /QuorleApi2.0/api/searchChannels.do HTTP/1.1\r\nX-Forwarded-For: 10.0.0." +
         std::to_string(i) + "\r\nContent-Length: 8\r\n\r\nfilter=x"));
@@ -471,7 +471,7 @@ TEST_F(Floods, WhoeverSearchesWaitsForOthersWhoSearchAndNobodyElseDoes) {
   };
   while (count_answered() == 0) std::this_thread::yield();
   EXPECT_EQ(StateOf(guest.Call("getUserData")), 1);
-  EXPECT_LT(count_answered(), 10);
+  EXPECT_LT(count_answered(), 30);
   for (const int search : searches) close(search);
 }
 
