@@ -40,7 +40,9 @@ struct SendCall {
   std::string_view record;  // in its answer
 };
 
-SendCall GetSendCall(Kind kind) {
+SendCall GetSendCall(const OutgoingMessage& message) {
+  const Kind kind = message.address.kind;
+  if (message.removes) return {"removePost", ""};
   if (kind == Kind::kRoom) return {"sendChat", "chat_info"};
   return kind == Kind::kBoard ? SendCall{"sendPost", "post_info"}
                               : SendCall{"sendMaterial", "material"};
@@ -191,29 +193,41 @@ void Outbox::Cancel(const OutgoingMessage& message) {
     if (unsent->MayHaveArrived()) cancelled_.push_back(unsent);
     store_.StopChange(unsent->key_, [this, unsent](const Reply& sent) { TakeBack(unsent, sent); });
   }
-  AskAboutCancelled();
+  AskAboutDoubtful();
   SendNext(address);
 }
 
-void Outbox::AskAboutCancelled() {
-  for (const RefPtr<OutgoingMessage>& message : cancelled_) {
+void Outbox::AskAboutDoubtful() {
+  std::vector<RefPtr<OutgoingMessage>> doubtful = cancelled_;
+  std::ranges::copy_if(messages_, std::back_inserter(doubtful), &OutgoingMessage::IsDoubtfulChange);
+  for (const RefPtr<OutgoingMessage>& message : doubtful) {
     if (message->IsUnderWay()) continue;  // there is an answer to come
     message->state_ = State::kSending;
-    const auto take_id = [kind = message->address.kind](Answer& answer) {
+    const SendCall sent = GetSendCall(*message);
+    const auto take_id = [record = sent.record](Answer& answer) {
       std::string id;
-      const DocNode* const node = answer.node.Find(GetSendCall(kind).record);
+      const DocNode* const node = answer.node.Find(record);
       if (node) node->ReadField("id", id);
       answer.data = id;
     };
     // With an empty checksum the server only tells what it remembers, and does nothing.
-    const CallHandle call = store_.Ask({.name = GetSendCall(message->address.kind).name,
+    const CallHandle call = store_.Ask({.name = sent.name,
                                         .traits = kMembersOnly | kSession | kSignature | kOnce,
                                         .key = message->key_},
                                        {{"chsm", ""}}, take_id);
     call.Then([this, message](const Reply& reply) {
       message->state_ = State::kFailed;
-      if (reply.in_doubt()) return AskAboutCancelled();
-      if (reply.answered()) TakeBack(message, reply);
+      if (reply.in_doubt()) return AskAboutDoubtful();
+      if (!Contains(*message)) {
+        if (reply.answered()) TakeBack(message, reply);
+        return;
+      }
+      if (reply.ok()) {
+        OnSent(*message, {1, message->record->id});
+      } else if (reply.answered()) {
+        message->failure_ = {};
+      }
+      SendNext(message->address);
     });
   }
 }
@@ -365,7 +379,7 @@ CallHandle Outbox::Publish(const OutgoingMessage& message) {
     }
     case Kind::kBoard:
       if (!channel) return {};
-      if (message.removes) return removePost(store_, record.id);
+      if (message.removes) return removePost(store_, record.id, message.key_);
       return sendPost(store_, *channel, static_cast<const Post&>(record), message.tagged_users,
                       message.key_);
     case Kind::kMaterials: {

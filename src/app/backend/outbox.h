@@ -67,6 +67,10 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool MayHaveArrived() const {
     return record->id.empty() && !HasFiles() && (state_ == State::kSending || failure_.in_doubt());
   }
+  // Lists don't say whether it is done.
+  bool IsDoubtfulChange() const {
+    return !record->id.empty() && !HasFiles() && HasFailed() && failure_.in_doubt();
+  }
 
   State state_ = State::kWaiting;
   Reply failure_;  // of the last try
@@ -102,9 +106,9 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
-  // Asks what has become of the messages that were cancelled before anybody knew that. Call it
-  // after signing in: the program may have been closed meanwhile.
-  void AskAboutCancelled();
+  // Asks what has become of changes, and of messages that were cancelled before anybody knew that.
+  // Call it after signing in: the program may have been closed meanwhile.
+  void AskAboutDoubtful();
   // Drops the messages that the fetched list has by now, although no answer said so. An empty
   // channel id stands for that of all boards.
   void TakeOutArrived(const OutboxAddress& fetched);

@@ -82,7 +82,7 @@ void GameCenter::OnSignInAnswered(const Answer& answer, const std::string& aid,
       RefreshLists();
       ConnectMessenger();
       searchChannels(*this, "", /*is_serial=*/false, /*has_joined=*/true);
-      outbox_->AskAboutCancelled();
+      outbox_->AskAboutDoubtful();
       return EndSignIn(SessionState::kSignedIn);
     case Answer::kSessionOver:
       return EndSignIn(SessionState::kEnded);

@@ -161,57 +161,107 @@ TEST_F(LateAnswerTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
   EXPECT_TRUE(has_ended());
 }
 
-// The program was closed before it knew whether it had arrived. The next one shows it as unsent, or
-// it was cancelled already.
-TEST(FaultsTest, TheNextRunTakesBackWhatWasCancelled) {
-  const ServerProcess server;
-  FaultyLine line(server.call_port());
-  std::atomic<bool> is_bad;
-  const FaultyLine::Spoil lose = [&](std::string answer) {
-    if (!is_bad) return answer;
-    line.SpoilNext("sendPost", lose);
-    return std::string();
-  };
-  const auto is_there = [&] {
-    return !server.Query("SELECT id FROM post WHERE text = 'Forget me'").empty();
-  };
-  for (const bool is_cancelled_before : {true, false}) {
-    OutboxAddress board;
-    DocNode saved;
-    std::string uid;
-    {
-      Client client(server, line.port());
-      ASSERT_TRUE(client.SignInAsReady());
-      for (const RefPtr<Channel>& channel : client.store.channels) {
-        if (channel->IsManagedByUser()) board = OutboxAddress::OfBoard(*channel);
-      }
-      is_bad = true;
-      line.SpoilNext("sendPost", lose);
-      Outbox& outbox = client.store.outbox();
-      const OutboxEntry entry{board.MakeRecord()};
-      entry.record->text = "Forget me";
-      outbox.Send(board, {entry});
-      ASSERT_TRUE(client.WaitUntil(is_there));
-      if (is_cancelled_before) outbox.Cancel(*outbox.GetMessages(board).front());
-      outbox.WriteNode(saved);
-      uid = client.store.GetUid();
+// The program is closed before it knows whether a post has arrived.
+class NextRunTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(client_->SignInAsReady());
+    for (const RefPtr<Channel>& channel : client_->store.channels) {
+      if (channel->IsManagedByUser()) board_ = OutboxAddress::OfBoard(*channel);
     }
-    is_bad = false;
-    Client client(server, line.port());
-    Outbox& outbox = client.store.outbox();
-    client.store.user.uid = uid;
-    outbox.ReadNode(saved);
-    EXPECT_EQ(outbox.GetMessages(board).empty(), is_cancelled_before);
-    ASSERT_TRUE(client.SignInAsReady());
-    if (!is_cancelled_before) outbox.Cancel(*outbox.GetMessages(board).front());
-    EXPECT_TRUE(client.WaitUntil([&] { return !is_there(); }));
+  }
+  Outbox& outbox() { return client_->store.outbox(); }
+  bool IsThere(const std::string& text) const {
+    return !server_.Query("SELECT id FROM post WHERE text = '" + text + "'").empty();
+  }
+  // No answer to it arrives in this run.
+  void Send(const OutboxEntry& entry) {
+    is_bad_ = true;
+    Lose(entry.removes ? "removePost" : "sendPost");
+    outbox().Send(board_, {entry});
+  }
+  void Lose(const std::string& call) {
+    line_.SpoilNext(call, [=, this](const std::string& answer) {
+      if (!is_bad_) return answer;
+      Lose(call);
+      return std::string();
+    });
+  }
+  OutboxEntry MakePost(const std::string& text) const {
+    const OutboxEntry entry{board_.MakeRecord()};
+    entry.record->text = text;
+    return entry;
+  }
+  void Restart() {
+    DocNode saved;
+    outbox().WriteNode(saved);
+    const std::string uid = client_->store.GetUid();
+    client_.reset();
+    is_bad_ = false;
+    client_.emplace(server_, line_.port());
+    client_->store.user.uid = uid;
+    outbox().ReadNode(saved);
+  }
+
+  const ServerProcess server_;
+  std::atomic<bool> is_bad_ = false;
+  FaultyLine line_{server_.call_port()};
+  std::optional<Client> client_{std::in_place, server_, line_.port()};
+  OutboxAddress board_;
+};
+
+// It is shown as unsent, or was cancelled already.
+TEST_F(NextRunTest, TakesBackWhatIsCancelled) {
+  for (const bool is_cancelled_before : {true, false}) {
+    Send(MakePost("Forget me"));
+    ASSERT_TRUE(client_->WaitUntil([&] { return IsThere("Forget me"); }));
+    if (is_cancelled_before) outbox().Cancel(*outbox().GetMessages(board_).front());
+    Restart();
+    EXPECT_EQ(outbox().GetMessages(board_).empty(), is_cancelled_before);
+    ASSERT_TRUE(client_->SignInAsReady());
+    if (!is_cancelled_before) outbox().Cancel(*outbox().GetMessages(board_).front());
+    EXPECT_TRUE(client_->WaitUntil([&] { return !IsThere("Forget me"); }));
     const auto is_forgotten = [&] {
       DocNode left;
-      outbox.WriteNode(left);
+      outbox().WriteNode(left);
       return left.children().empty();
     };
-    EXPECT_TRUE(client.WaitUntil(is_forgotten)) << "it would be asked about at each start";
+    EXPECT_TRUE(client_->WaitUntil(is_forgotten)) << "it would be asked about at each start";
   }
+}
+
+TEST_F(NextRunTest, KnowsWhichChangesWereSaved) {
+  std::string id;
+  outbox().Send(board_, {MakePost("old")}).Then([&](const Reply& reply) {
+    id = *reply.Data<std::string>();
+  });
+  ASSERT_TRUE(client_->WaitUntil([&] { return !id.empty(); }));
+  for (const bool removes : {false, true}) {
+    OutboxEntry change = MakePost("new");
+    change.record->id = id;
+    change.removes = removes;
+    Send(change);
+    ASSERT_TRUE(client_->WaitUntil([&] { return IsThere("new") != removes; }));
+    Restart();
+    EXPECT_FALSE(outbox().GetMessages(board_).empty());
+    ASSERT_TRUE(client_->SignInAsReady());
+    EXPECT_TRUE(client_->WaitUntil([&] { return outbox().GetMessages(board_).empty(); }))
+        << (removes ? "a removal" : "a change");
+  }
+}
+
+TEST_F(NextRunTest, KeepsAChangeThatNeverArrived) {
+  Restart();
+  const OutboxEntry change = MakePost("new");
+  change.record->id = "1";
+  outbox().Send(board_, {change});  // nobody is signed in
+  Restart();
+  ASSERT_TRUE(client_->SignInAsReady());
+  const auto is_known = [&] {
+    const auto unsent = outbox().GetMessages(board_);
+    return unsent.size() == 1 && unsent[0]->HasFailed() && !unsent[0]->failure().in_doubt();
+  };
+  EXPECT_TRUE(client_->WaitUntil(is_known));
 }
 
 // More than the server takes at once. The user needn't do anything.

@@ -158,9 +158,9 @@ CallHandle reportPost(GameCenter& store, const Post& post, int32_t type) {
                    });
 }
 
-CallHandle removePost(GameCenter& store, const std::string& post_id) {
+CallHandle removePost(GameCenter& store, const std::string& post_id, const std::string& key) {
   if (post_id.empty()) return {};
-  return store.Ask({"removePost", kMember | kChange, kRemovePostAnswered, false},
+  return store.Ask({"removePost", kMember | kChange, kRemovePostAnswered, false, key},
                    {{"post_sn", post_id}}, [=, &store](Answer& answer) {
                      const RefPtr<Post> removed = store.FindPost(post_id);
                      // Without a part, the whole has another edition.

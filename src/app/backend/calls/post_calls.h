@@ -35,7 +35,7 @@ CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_
                     const std::string& seen_edition = {});
 CallHandle bookmarkPost(GameCenter& store, const Post& post, bool on);
 CallHandle reportPost(GameCenter& store, const Post& post, int32_t type);
-CallHandle removePost(GameCenter& store, const std::string& post_id);
+CallHandle removePost(GameCenter& store, const std::string& post_id, const std::string& key = {});
 CallHandle setPinnedPost(GameCenter& store, const Channel& channel, const Post* post);
 // Into `post_likers`.
 CallHandle getPostLikerList(GameCenter& store, const Post& post, int32_t max_count,
