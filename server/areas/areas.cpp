@@ -18,7 +18,7 @@ std::span<const ServerArea* const> AllAreas() {
 namespace {
 
 // Raise it when older servers would harm the data that this one writes: they refuse them then.
-constexpr int kDataVersion = 3;
+constexpr int kDataVersion = 4;
 
 // Adds the columns that the tables have gained since the data were made. One that must have a value
 // and names none is empty or 0 in the rows that are there.

@@ -41,14 +41,17 @@ CREATE TABLE IF NOT EXISTS channel (
 -- Older servers let the price alone rise, until the class of the combination cost nothing.
 UPDATE channel SET combo_schedule_price = 0 WHERE combo_schedule_price <= price;
 
--- Since when a channel has had its names, also those that it has given up for a while.
+-- Since when a channel has had its names, and until when nobody else gets those that people have
+-- paid under.
 CREATE TABLE IF NOT EXISTS channel_name (
   channel_id TEXT NOT NULL,
   name TEXT NOT NULL,
   since INTEGER NOT NULL,
+  kept_until INTEGER NOT NULL DEFAULT 0,
   PRIMARY KEY (channel_id, name)
 ) WITHOUT ROWID;
-INSERT OR IGNORE INTO channel_name SELECT id, name, create_time FROM channel;
+INSERT OR IGNORE INTO channel_name (channel_id, name, since)
+SELECT id, name, create_time FROM channel;
 
 CREATE TABLE IF NOT EXISTS member (
   channel_id TEXT NOT NULL,
@@ -116,6 +119,15 @@ constexpr char kViews[] = R"sql(
 CREATE TEMP VIEW seller AS
 SELECT id AS channel_id FROM channel WHERE price > 0
 UNION ALL SELECT channel_id FROM schedule WHERE price > 0;
+
+-- The names that people know a channel by: none that nobody could see, and of those that it has given
+-- up only what they have paid under.
+CREATE TEMP VIEW known_name AS
+SELECT n.channel_id, n.name, n.since, n.kept_until > unixepoch() AS is_kept, c.creator,
+  resembles(c.name, n.name) AND NOT c.is_hidden AS is_shown
+FROM channel_name n JOIN channel c ON c.id = n.channel_id
+WHERE c.review_status = 1 AND (n.kept_until OR (resembles(c.name, n.name) AND (NOT c.is_hidden
+  OR EXISTS (SELECT 1 FROM stakeholder WHERE channel_id = c.id AND uid <> c.creator))));
 
 -- These two read one table alone, so that others can join them without looking at every row.
 
@@ -211,9 +223,9 @@ FROM member m JOIN user u ON u.uid = m.uid;
 CREATE TEMP VIEW stakeholder AS
 SELECT channel_id, uid, 1 AS is_in, is_proxy, is_muted, join_time FROM member
 WHERE grant_status = 1
-UNION ALL SELECT channel_id, uid, 0, 0, 0, 0 FROM (
-  SELECT channel_id, uid FROM active_subscription
-  UNION ALL SELECT s.channel_id, t.uid FROM signup t JOIN schedule s ON s.id = t.schedule_id
+UNION ALL SELECT channel_id, uid, 0, 0, 0, start_time FROM (
+  SELECT channel_id, uid, start_time FROM active_subscription
+  UNION ALL SELECT s.channel_id, t.uid, t.create_time FROM signup t JOIN schedule s ON s.id = t.schedule_id
   WHERE t.is_paid AND (s.status < 2 OR max(s.start_time, t.create_time) > unixepoch() - 604800)) p
 WHERE uid IN (SELECT uid FROM login);
 )sql";
@@ -512,6 +524,23 @@ void RequireOwnName(Call& call) {
   Call::Require(!IsNameOfAnother(call, call.Get("name"), misleads), kBadName);
 }
 
+// A name counts from when the channel has had it without a break. One that somebody has paid under,
+// as subscribers do every month, is kept for it.
+void ChangeName(Call& call) {
+  call.Change(
+      "UPDATE channel_name SET kept_until = unixepoch() + 30 * 86400 "
+      "WHERE channel_id = :channel_sn AND name IN (SELECT name FROM known_name "
+      "JOIN stakeholder USING (channel_id) WHERE channel_id = :channel_sn AND is_shown "
+      "AND NOT is_in AND uid <> creator AND max(join_time, unixepoch() - 30 * 86400) >= since)");
+  call.Change(
+      "DELETE FROM channel_name WHERE channel_id = :channel_sn AND NOT kept_until "
+      "AND (NOT resembles(:name, name) "
+      "OR name NOT IN (SELECT name FROM known_name WHERE channel_id = :channel_sn))");
+  call.Change(
+      "INSERT OR IGNORE INTO channel_name (channel_id, name, since) "
+      "VALUES (:channel_sn, :name, unixepoch())");
+}
+
 void SubmitChannel(Call& call) {
   const bool is_new = call.Get("channel_sn").empty();
   call.GetRequired("name");
@@ -550,6 +579,7 @@ void SubmitChannel(Call& call) {
   }
   TellOwnerOfChanges(call);
   TellMembersOfOtherWords(call);
+  ChangeName(call);
   // A password that the form leaves empty stays as it is.
   call.Change(
       "UPDATE channel SET name = :name, text = :text, image = :image_url, is_public = @is_public, "
@@ -557,7 +587,6 @@ void SubmitChannel(Call& call) {
       "auth_bypass_pay = iif(creator = asker(), @auth_bypass_pay, auth_bypass_pay), "
       "welcome_msg = :welcome_msg, join_quiz = :join_quiz, wallpaper = @wallpaper, "
       "password = iif(:join_passwd = '', password, :join_passwd) WHERE id = :channel_sn");
-  call.Change("INSERT OR IGNORE INTO channel_name VALUES (:channel_sn, :name, unixepoch())");
   if (sets_price) {
     // What a combination adds for its class stays the same.
     call.Change(
@@ -938,17 +967,15 @@ bool IsNameOfAnother(Call& call, const std::string& name, bool must_be_first) {
   call.Set("_owner", call.FindText("SELECT coalesce((SELECT creator FROM channel "
                                    "WHERE id = :channel_sn), asker())"));
   return call.Has(R"sql(
-    SELECT 1 FROM channel c WHERE review_status = 1 AND NOT is_hidden
-    AND creator <> :_owner AND id <> :channel_sn AND resembles(:_name, name)
-    AND (length(CAST(name AS BLOB)) > 18 OR resembles(name, :_name))
-    AND (@_must_be_first OR (price > 0 AND EXISTS (
-      SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> creator)))
-    AND NOT EXISTS (SELECT 1 FROM channel o WHERE id = :channel_sn AND resembles(name, c.name)
-      AND (NOT @_must_be_first OR id IN (SELECT channel_id FROM seller)))
-    AND NOT EXISTS (SELECT 1 FROM channel_name n JOIN channel o ON o.id = n.channel_id
-      WHERE o.creator = :_owner AND resembles(n.name, c.name) AND (since, n.channel_id) < (
-        SELECT since, channel_id FROM channel_name WHERE channel_id = c.id
-        AND resembles(name, c.name) ORDER BY since LIMIT 1)))sql");
+    SELECT 1 FROM known_name k JOIN channel c ON id = channel_id
+    WHERE k.creator <> :_owner AND id <> :channel_sn AND resembles(:_name, k.name)
+    AND (length(CAST(k.name AS BLOB)) > 18 OR resembles(k.name, :_name))
+    AND (is_kept OR (is_shown AND (@_must_be_first OR (price > 0 AND EXISTS (
+      SELECT 1 FROM active_subscription WHERE channel_id = id AND uid <> c.creator)))))
+    AND NOT EXISTS (SELECT 1 FROM known_name o WHERE creator = :_owner
+      AND resembles(:_name, name) AND resembles(name, k.name)
+      AND ((since, channel_id) < (k.since, k.channel_id) OR (channel_id = :channel_sn
+        AND (NOT @_must_be_first OR channel_id IN (SELECT channel_id FROM seller))))))sql");
 }
 
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member) {

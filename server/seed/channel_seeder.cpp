@@ -51,8 +51,10 @@ ChannelSeeder::ChannelSeeder(SeedContext& context, const std::vector<Section>& s
        {"welcome", about.Get("welcome")},
        {"wallpaper", about.Get("wallpaper")},
        {"newcomers", about.Is("newcomers") ? "1" : "0"}});
-  data_.Change("INSERT INTO channel_name SELECT id, name, create_time FROM channel WHERE id = :id",
-               {{"id", id_}});
+  data_.Change(
+      "INSERT INTO channel_name (channel_id, name, since) "
+      "SELECT id, name, create_time FROM channel WHERE id = :id",
+      {{"id", id_}});
   AddMembers(about, time);
   AddOffers(about);
   room_ = OpenRoom(data_, {.channel = id_, .id = about.Get("room_id")});

@@ -513,7 +513,6 @@ TEST_F(Channels, NobodySellsUnderTheNameOfAnother) {
   Join(stranger, joined);
   EXPECT_EQ(StateOf(save(guest, joined, "讀書小島", "0")), 910)
       << "they would take it for that one";
-  EXPECT_EQ(StateOf(save(owner, channel, "放假一週", "0")), 1);
   EXPECT_EQ(StateOf(save(owner, channel, "讀書小島", "300")), 1) << "had it first";
 
   const std::string word = TextAt(save(owner, "", "投資", "1"), "channel/id");
@@ -521,16 +520,68 @@ TEST_F(Channels, NobodySellsUnderTheNameOfAnother) {
   for (const std::string& paid : {channel, word, school}) {
     server.Query(
         "INSERT INTO subscription (id, uid, channel_id, start_time, type, status) VALUES ('" +
-        paid + "', '" + stranger.uid + "', '" + paid + "', 0, 3, 1)");
+        paid + "', '" + stranger.uid + "', '" + paid + "', unixepoch(), 3, 1)");
   }
+  EXPECT_EQ(StateOf(save(owner, channel, "放假一週", "300")), 1);
+  EXPECT_EQ(StateOf(save(owner, channel, "讀書小島", "300")), 1) << "people pay for it";
   for (const char* name : {"讀書小島", "讀書 小島!", "財務自由研究所二館", "投資"})
     EXPECT_EQ(StateOf(save(guest, "", name, "0")), 910) << name;
   EXPECT_EQ(StateOf(save(guest, "", "新手投資聊天室", "0")), 1) << "a word is nobody's";
   EXPECT_EQ(StateOf(save(guest, older, "讀書小島", "0")), 910);
   for (const char* name : {"讀書小島", "讀書・小島"})
     EXPECT_EQ(StateOf(save(guest, twin, name, "0")), 1) << "it was called so before";
-  server.Query("INSERT INTO channel_name VALUES ('" + older + "', '財務自由研究所', 0)");
+  server.Query("INSERT INTO channel_name VALUES ('" + older + "', '財務自由研究所', 0, 1)");
   EXPECT_EQ(StateOf(save(guest, "", "財務自由研究所二館", "1")), 1) << "theirs is older";
+}
+
+TEST_F(Channels, NobodyCollectsNamesToSellUnderLater) {
+  for (const TestClient* client : {&owner, &guest})
+    client->Call("setPayeeData", {{"accountType", "1"}});
+  const auto save = [&](const std::string& id, const char* name, const char* is_hidden,
+                        const char* price = "0") {
+    return guest.Call("submitChannel", {{"channel_sn", id},
+                                        {"name", name},
+                                        {"is_public", "1"},
+                                        {"is_hidden", is_hidden},
+                                        {"price", price}});
+  };
+  const auto start = [&](const char* name, const char* is_hidden, const char* price = "0") {
+    return TextAt(save("", name, is_hidden, price), "channel/id");
+  };
+  const std::string renamed = start("山城寫生課", "0"),
+                    longer = start("晨跑班山城寫生課手沖社", "0"),
+                    unseen = start("山城寫生課", "1"), unseen_shop = start("山城寫生課", "1", "99"),
+                    club = start("手沖咖啡入門", "1");
+  ASSERT_EQ(Join(stranger, club), 1);
+  save(renamed, "別的名字", "0");
+  const std::string first = Create({{"name", "山城寫生課"}, {"price", "199"}});
+  ASSERT_NE(first, "") << "nobody has that name where others see it";
+  for (const std::string& id : {renamed, longer, unseen, unseen_shop})
+    EXPECT_EQ(StateOf(save(id, "山城寫生課", "0", "99")), 945);
+  EXPECT_EQ(StateOf(save(longer, "晨跑班山城寫生課手沖社", "0", "99")), 1) << "had it first";
+  Create({{"name", "手沖咖啡入門"}});
+  EXPECT_EQ(StateOf(save(club, "手沖咖啡入門", "0", "99")), 1) << "its members knew it";
+}
+
+TEST_F(Channels, ANameThatPeoplePayForWaitsForItsChannel) {
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  const std::string paid = Create({{"name", "海風讀書會"}, {"price", "199"}});
+  const auto save = [&](const char* name, const char* is_hidden = "0") {
+    const Fields fields{
+        {"channel_sn", paid}, {"name", name}, {"is_hidden", is_hidden}, {"price", "199"}};
+    return StateOf(owner.Call("submitChannel", fields));
+  };
+  const auto take = [&] {
+    return StateOf(guest.Call("submitChannel", {{"channel_sn", ""}, {"name", "海風讀書會"}}));
+  };
+  Press(server, TextAt(stranger.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
+  EXPECT_EQ(save("海風"), 1);
+  EXPECT_EQ(take(), 910) << "renamed for a moment";
+  EXPECT_EQ(save("海風讀書會", "1"), 1);
+  EXPECT_EQ(take(), 910) << "hidden for a moment";
+  server.Query("UPDATE channel_name SET kept_until = kept_until - 31 * 86400 WHERE kept_until");
+  EXPECT_EQ(take(), 1) << "a month later";
+  EXPECT_EQ(save("海風讀書會"), 1) << "and still its own";
 }
 
 TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
