@@ -508,6 +508,17 @@ void TellMembersOfOtherWords(Call& call) {
       call.FindText(describe + "(SELECT :name AS name, :text AS text)"));
 }
 
+// What was open is locked now for whoever hasn't paid.
+void TellOfFirstPrice(Call& call) {
+  NotifyOfChange(call,
+                 call.FindTexts("SELECT uid FROM standing WHERE channel_id = :channel_sn "
+                                "AND is_in AND NOT may_read"),
+                 {.type = NoticeType::kChange,
+                  .text = "開始收 " + std::to_string(call.GetNumber("price")) +
+                          " 元了，訂閱以後才看得到聊天、貼文和私下提問",
+                  .subject = "price of " + call.Get("channel_sn")});
+}
+
 // A channel can be taken neither for a private room nor for one that others pay.
 void RequireOwnName(Call& call) {
   // Lists of rooms call a private one by the person and the channel: "Mei - Book club".
@@ -588,12 +599,14 @@ void SubmitChannel(Call& call) {
       "welcome_msg = :welcome_msg, join_quiz = :join_quiz, wallpaper = @wallpaper, "
       "password = iif(:join_passwd = '', password, :join_passwd) WHERE id = :channel_sn");
   if (sets_price) {
+    const bool was_free = call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND price = 0");
     // What a combination adds for its class stays the same.
     call.Change(
         "UPDATE channel SET price = @price, pay_type = @pay_type, combo_schedule_price = "
         "iif(combo_schedule_price > 0, combo_schedule_price - price + @price, 0) "
         "WHERE id = :channel_sn");
     FollowPrice(call);
+    if (was_free) TellOfFirstPrice(call);
   }
   AnswerChannel(call);
   TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kChannel, DocNode("channel"));

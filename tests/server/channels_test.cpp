@@ -766,8 +766,10 @@ TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
               ElementsAre("「guest」改了社群的歡迎訊息：匯到 111",
                           "「guest」改了課程的價錢或對象：課，從 100 元改成 111 元"))
       << "what it was for a moment";
-  EXPECT_THAT(list(stranger, "0"), ElementsAre("「guest」改了投票的截止時間或選法：吃披薩？",
-                                               "「guest」改了你的話題：匯到 999"));
+  EXPECT_THAT(list(stranger, "0"),
+              ElementsAre("「owner」開始收 300 元了，訂閱以後才看得到聊天、貼文和私下提問",
+                          "「guest」改了投票的截止時間或選法：吃披薩？",
+                          "「guest」改了你的話題：匯到 999"));
 }
 
 TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {

@@ -705,6 +705,22 @@ TEST_F(Purchases, SubscribersHearOfAnotherPriceAndPayNoMoreThanOthers) {
       << "nobody else could end it";
 }
 
+TEST_F(Purchases, MembersHearThatTheyMustPayForWhatWasFree) {
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", stranger.uid}, {"method", "4"}});
+  const auto get_notices = [](const TestClient& client) {
+    return TextsOf(client.Call("getNotificationList"), "list", "text");
+  };
+  const auto managers_notices = get_notices(stranger);
+  for (const char* price : {"199", "299"}) {
+    owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", price}});
+  }
+  EXPECT_THAT(get_notices(guest),
+              ElementsAre("「owner」開始收 199 元了，訂閱以後才看得到聊天、貼文和私下提問"));
+  EXPECT_EQ(get_notices(stranger), managers_notices) << "who runs it pays nothing";
+}
+
 TEST_F(Purchases, MembersHearOfAnotherNameAndSubscribersOfAnotherIntroduction) {
   const auto rewrite = [&](const char* name, const char* text) {
     EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", paid},
