@@ -409,6 +409,7 @@ void SetDeck(Call& call) {
   call.Change(
       "INSERT INTO card_deck SELECT :id, :channel_id, :name, unixepoch(), "
       "coalesce(max(sort), 0) + 1 FROM card_deck WHERE channel_id = :channel_id");
+  call.Answer("id", call.Get("id"));
 }
 
 void SetCard(Call& call) {

@@ -249,7 +249,11 @@ CallHandle setStudyCardTitle(GameCenter& store, const std::string& set_id,
                              const std::string& channel_id, const std::string& name) {
   return store.Ask({"setStudyCardTitle", kEdit, kSetStudyCardTitleAnswered},
                    {{"id", set_id}, {"channel_id", channel_id}, {"name", name}},
-                   [&store](Answer&) { store.study_cards.MarkChanged(); });
+                   [&store](Answer& answer) {
+                     std::string id;
+                     if (answer.node.ReadField("id", id)) answer.data = id;
+                     store.study_cards.MarkChanged();
+                   });
 }
 
 CallHandle updateStudyCardListSort(GameCenter& store, const std::string& set_id, float sort) {

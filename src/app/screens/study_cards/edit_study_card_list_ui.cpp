@@ -1,6 +1,5 @@
 #include "app/screens/study_cards/edit_study_card_list_ui.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "app/backend/calls/quiz_calls.h"
@@ -123,12 +122,10 @@ void EditStudyCardListUI::EditPages(const StudyCardList& deck) {
 void EditStudyCardListUI::EditName(const StudyCardList* deck) {
   name_editor_->SetCard(deck, channel_id_);
   if (deck) return SlideOutTo(*name_editor_);
-  SlideOutTo(*name_editor_, [this, known = GetGameCenter()->study_cards.Snapshot()] {
-    Await(getStudyCardList(*GetGameCenter(), channel_id_), [=, this](const Reply&) {
-      const auto decks = GetGameCenter()->study_cards.Snapshot();
-      const auto added = std::ranges::find_if(
-          decks, [&](const auto& deck) { return std::ranges::count(known, deck) == 0; });
-      if (added != decks.end()) EditPages(**added);
+  SlideOutTo(*name_editor_, [this] {
+    Await(getStudyCardList(*GetGameCenter(), channel_id_), [this](const Reply&) {
+      const auto created = GetGameCenter()->study_cards.FindById(name_editor_->created_id());
+      if (created) EditPages(*created);
     });
   });
 }

@@ -14,6 +14,7 @@ namespace quorli {
 void EditStudyCardTitleUI::SetCard(const StudyCardList* deck, std::string channel_id) {
   opened_ = deck ? *deck : StudyCardList();
   channel_id_ = std::move(channel_id);
+  created_id_.clear();
   name_->SetText(opened_.name);
   name_->SetCaret(name_->text().size());
 }
@@ -40,6 +41,7 @@ void EditStudyCardTitleUI::Submit() {
     if (!reply.ok()) {
       return Tell(ExplainFailure(reply, is_new ? Text::DeckNotCreated : Text::DeckNotRenamed));
     }
+    if (const auto* const id = reply.Data<std::string>()) created_id_ = *id;
     ShowNotice(is_new ? Text::DeckCreated : Text::DeckRenamed);
     SlideBack(DialogResult::kOk);
   });

@@ -15,6 +15,8 @@ class EditStudyCardTitleUI final : public CustomUI {
  public:
   // Null for a new deck.
   void SetCard(const StudyCardList* deck, std::string channel_id);
+  // Of the deck that it has created, if it has.
+  const std::string& created_id() const { return created_id_; }
 
   const char* GetClassName() const override { return "EditStudyCardTitleUI"; }
   void BindControls(ContextObjects& context) override;
@@ -25,6 +27,7 @@ class EditStudyCardTitleUI final : public CustomUI {
 
   Opened<StudyCardList> opened_;
   std::string channel_id_;
+  std::string created_id_;
   KW_Edit* name_ = nullptr;
 };
 

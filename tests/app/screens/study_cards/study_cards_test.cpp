@@ -99,6 +99,21 @@ TEST_F(StudyCardsTest, OnlyEditingHasHandles) {
   EXPECT_TRUE(Sees("Idioms")) << "others have changed the list since the answer was given first";
 }
 
+TEST_F(StudyCardsTest, ANewDeckOpensWithItsOwnPages) {
+  Start(Mode::kEdit);
+  Press(OptionButton::kNew);
+  Do("type=Adjectives");
+  Click("SubmitButton");
+  Answer("setStudyCardTitle", R"("id":"d3")");
+  stage_.Wait(1);
+  AnswerAll("getStudyCardList", R"("study_card_list":[{"id":"d2","name":"Verbs","sort":2},
+      {"id":"d1","name":"Nouns","sort":1},{"id":"d3","name":"Adjectives","sort":3}])");
+  stage_.Wait(1);
+  const HTTPRequest* const pages = server_.Find("getStudyCardContentList");
+  ASSERT_TRUE(pages);
+  EXPECT_EQ(*pages->GetParam("card_id"), "d3");
+}
+
 TEST_F(StudyCardsTest, ReadOnlyPagesCanOnlyBeLookedAt) {
   auto& pages = MakeChild<EditStudyCardContentListUI>(page_);
   pages.SetCard(*MakeRef<StudyCardList>(), /*is_read_only=*/true);
