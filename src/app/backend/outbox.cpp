@@ -72,7 +72,10 @@ std::string FindWebLink(const std::string& markup) {
 
 std::filesystem::path GetCopiesFolder() { return GetWritablePath() + "/outbox"; }
 
-std::string KeepCopy(const std::string& file) {
+// The program's own recordings, crops and snapshots are deleted or overwritten by its next run, so
+// the outbox sends a copy. The user's files stay where they are.
+std::string KeepFile(const std::string& file) {
+  if (!file.starts_with(GetWritablePath() + "/")) return file;
   std::error_code error;
   int number = 1;
   while (std::filesystem::exists(GetCopiesFolder() / std::to_string(number), error)) ++number;
@@ -82,17 +85,10 @@ std::string KeepCopy(const std::string& file) {
   return std::filesystem::copy_file(file, copy, error) ? copy.string() : file;
 }
 
-// The program's own recordings, crops and snapshots are deleted or overwritten by its next run, so
-// the outbox sends a copy. So it does with photos: what the user has seen is sent, whatever has
-// been saved under that name since. Other files of theirs are read when their turn comes.
 void KeepFiles(OutboxEntry& entry) {
-  const auto keep = [is_photo = entry.record->type == ContentType::kPicture](std::string& file) {
-    const bool is_own = file.starts_with(GetWritablePath() + "/");
-    if (!file.empty() && (is_photo || is_own)) file = KeepCopy(file);
-  };
   const bool is_one_file = entry.file == entry.picture_file;
-  keep(entry.picture_file);
-  is_one_file ? void(entry.file = entry.picture_file) : keep(entry.file);
+  entry.picture_file = KeepFile(entry.picture_file);
+  entry.file = is_one_file ? entry.picture_file : KeepFile(entry.file);
 }
 
 // Only at the start: until then, rows show sent pictures from their copies.

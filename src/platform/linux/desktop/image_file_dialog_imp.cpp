@@ -3,8 +3,10 @@
 #include <gio/gio.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <optional>
 #include <ranges>
+#include <system_error>
 
 #include "kit/base/date_time.h"
 #include "kit/base/debug_log.h"
@@ -38,6 +40,15 @@ std::string MakePreview(const std::string& video) {
   const std::optional<PixelBuffer> frame = GrabVideoFrame(video);
   const std::string path = MakeMediaPath("video", ".jpg");
   return frame && SaveImageFile(path, *frame) ? path : "";
+}
+
+// What is shown is what is sent, whatever is saved under that name meanwhile: so are screenshots.
+void TakeCopy(std::string& photo) {
+  const std::string name = SplitPath(photo).file;
+  const std::string copy =
+      MakeMediaPath("photo", name.substr(std::min(name.rfind('.'), name.size())));
+  std::error_code error;
+  if (std::filesystem::copy_file(photo, copy, error)) photo = copy;
 }
 
 // The program's own files are named by numbers, and mean nothing to people.
@@ -84,7 +95,7 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
     } else if (is_film) {
       files.push_back({PickedFile::Kind::kVideo, path, ""});
     } else {
-      files.push_back({PickedFile::Kind::kPicture, path, path});
+      files.push_back({PickedFile::Kind::kPicture, path, ""});
     }
   }
   if (files.size() < paths.size()) {
@@ -101,7 +112,8 @@ void ImageFileDialogImp::TakeMedia(const std::vector<std::string>& paths,
       return true;
     });
     for (PickedFile& file : files) {
-      if (file.kind == PickedFile::Kind::kVideo) file.second_path = MakePreview(file.path);
+      if (file.kind == PickedFile::Kind::kPicture) TakeCopy(file.path);
+      file.second_path = file.kind == PickedFile::Kind::kVideo ? MakePreview(file.path) : file.path;
     }
     RunOnMainThread([this, damaged = std::move(damaged), files = std::move(files)] {
       if (!damaged.empty()) TellDamaged(damaged);

@@ -1,5 +1,3 @@
-#include <unistd.h>
-
 #include <filesystem>
 #include <fstream>
 
@@ -85,21 +83,6 @@ TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
   Restart();
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
   EXPECT_FALSE(std::filesystem::exists(unsent[0]->file));
-}
-
-// Screenshots are often saved under one name.
-TEST_F(OutboxTest, SendsThePhotoThatWasChosen) {
-  const auto folder = std::filesystem::temp_directory_path();
-  const std::string photo = folder / ("photo" + std::to_string(getpid()) + ".png");
-  std::ofstream(photo) << "chosen";
-  ChatMessageDraft draft(ContentType::kPicture);
-  draft.file_path = photo;
-  outbox_.Send(room_address_, MakeEntries(room_address_, draft));
-  std::ofstream(photo) << "another";
-  std::string sent;
-  std::ifstream(outbox_.GetMessages(room_address_).at(0)->file) >> sent;
-  EXPECT_EQ(sent, "chosen");
-  std::filesystem::remove(photo);
 }
 
 TEST_F(OutboxTest, IsSavedAlsoWhileMoreIsOnItsWay) {

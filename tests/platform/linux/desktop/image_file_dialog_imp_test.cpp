@@ -67,8 +67,7 @@ TEST_F(ImageFileDialogTest, PicksPicturesAndVideosWithTheirPreviews) {
   std::vector<PickedFile> files = WaitForFiles();
   ASSERT_EQ(files.size(), 2u);
   if (files[0].kind == PickedFile::Kind::kVideo) std::swap(files[0], files[1]);
-  EXPECT_EQ(files[0].path, picture_);
-  EXPECT_EQ(files[0].second_path, picture_);
+  EXPECT_EQ(files[0].second_path, files[0].path);
   EXPECT_EQ(files[1].path, video);
   EXPECT_EQ(ReadImageInfo(files[1].second_path).value_or(ImageInfo()).size, (Size{64, 48}));
 }
@@ -163,7 +162,8 @@ TEST_F(ImageFileDialogTest, OfSeveralPicturesTheDamagedOneIsNamedAndLeftOut) {
   }));
   EXPECT_EQ(notice.find("「damaged.png」"), 0u) << notice;
   ASSERT_EQ(files.size(), 1u);
-  EXPECT_EQ(files[0].path, picture_);
+  folder_.Write("picture.png", "the next screenshot");
+  EXPECT_EQ(ReadWholeFile(files[0].path), whole);
 }
 
 TEST_F(ImageFileDialogTest, AnyFileHasNoPicture) {
