@@ -542,7 +542,12 @@ void ResetPassword(Call& call) {
                                     "如果你沒有要求重設密碼，不用理會這封信。");
 }
 
-// What was mailed stays good: whoever reads the mail is the owner.
+// Somebody else may have the phone now. What was mailed stays good: whoever reads the mail is the
+// owner.
+void EndTextedPasswords(Call& call) {
+  call.Change("DELETE FROM spare_password WHERE uid = asker() AND NOT is_mailed");
+}
+
 void ModifyPassword(Call& call) {
   const std::string password = call.GetRequired("new_pwd");
   Call::Require(IsGoodPassword(password), kInvalid);
@@ -552,7 +557,7 @@ void ModifyPassword(Call& call) {
   Call::Require(call.Change("UPDATE login SET password = :_password_hash "
                             "WHERE uid = asker() AND auth_type = 1"),
                 kNotFound);
-  call.Change("DELETE FROM spare_password WHERE uid = asker() AND NOT is_mailed");
+  EndTextedPasswords(call);
   EndSessions(call, call.asker, call.Get("otp"));
   WarnOwner(call, call.asker, "密碼改過了");
 }
@@ -604,6 +609,7 @@ void VerifyPhone(Call& call) {
                                 "AND :_receiver <> ''") < kMaxAccounts);
   if (is_new) CountForAddress(call, "confirmed accounts");
   if (is_other && !is_new) WarnOwner(call, call.asker, "驗證過的電話或信箱換了");
+  EndTextedPasswords(call);
   call.Change(
       "UPDATE user SET is_verified = 1, phone = :phone_number, former_phone = '', "
       "(confirmed_phone, confirmed_mailbox) = (SELECT iif(is_mailed, '', receiver), "
@@ -627,6 +633,9 @@ void ModifyUserData(Call& call) {
                     HasValidContactData(call),
                 kRefusedProfile);
   KeepNames(call);
+  if (call.Has("SELECT 1 FROM user WHERE uid = asker() AND phone <> :phone")) {
+    EndTextedPasswords(call);
+  }
   call.Change(
       "UPDATE user SET name = :name, phone = :phone, email = :email, city = :city, district = "
       ":district, address = :address, zipcode = :zipcode, "

@@ -227,6 +227,30 @@ TEST(Accounts, AForgottenPasswordIsSentOnlyToTheConfirmedPhone) {
       << "only what was sent is counted";
 }
 
+TEST(Accounts, ATextedPasswordEndsWithItsPhone) {
+  const ServerProcess server;
+  const std::string mail = "ming@example.com", other = "0912009120";
+  TestClient client = TestClient::Register(server, mail);
+  const auto write = [&](const std::string& phone) {
+    EXPECT_EQ(StateOf(client.Call("modifyUserData", {{"name", "小明"}, {"phone", phone}})), 1);
+  };
+  const auto confirm = [&] {
+    server.Query("UPDATE phone_code SET create_time = 0");
+    Fields fields{{"phone_number", other}};
+    EXPECT_EQ(StateOf(client.Call("verifyPhone", fields)), 1);
+    fields.emplace_back("verify_code", TakeCode(server, other));
+    EXPECT_EQ(StateOf(client.Call("verifyPhone", fields)), 1);
+  };
+  for (const std::function<void()>& change :
+       {std::function<void()>([&] { write(other); }), std::function<void()>(confirm)}) {
+    write(client.phone());
+    EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", mail}})), 1);
+    const std::string password = ReadPassword(server);
+    change();
+    EXPECT_EQ(StateOf(TestClient(server).SignIn(1, mail, password)), 3);
+  }
+}
+
 TEST(Accounts, NobodyIsFloodedWithNewPasswordsOrLosesOneByThem) {
   const ServerProcess server;
   TestClient client = TestClient::Register(server, "ming@example.com");
