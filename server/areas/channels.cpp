@@ -209,13 +209,12 @@ LEFT JOIN channel_person o ON o.channel_id = c.id AND o.uid = c.creator;
 CREATE TEMP VIEW channel_member AS
 SELECT m.channel_id, m.uid, m.grant_status, m.is_muted, m.is_proxy, m.bypass_pay, m.join_answer,
   m.join_image, m.join_time, u.email,
-  iif(m.is_muted AND NOT m.is_proxy, '', m.nickname) AS nickname,
-  iif(m.is_muted AND NOT m.is_proxy, '', m.avatar) AS avatar,
-  iif(m.is_muted AND NOT m.is_proxy AND m.nickname <> '', m.nickname, u.name) AS name,
-  iif(m.is_muted AND NOT m.is_proxy AND m.nickname <> '', m.avatar, u.photo) AS thumbnail,
+  iif(m.is_kept, '', m.nickname) AS nickname, iif(m.is_kept, '', m.avatar) AS avatar,
+  iif(m.is_kept, m.nickname, u.name) AS name, iif(m.is_kept, m.avatar, u.photo) AS thumbnail,
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id AND a.uid = m.uid)
     AS is_unlock
-FROM member m JOIN user u ON u.uid = m.uid;
+FROM (SELECT *, nickname <> '' AND (grant_status <> 1 OR is_muted) AND NOT is_proxy AS is_kept
+  FROM member) m JOIN user u ON u.uid = m.uid;
 
 -- Whom an owner can't leave behind, and who gets the channel from a deleted account: members, and
 -- whoever has paid for what would end with it. The buyers of a class can reach somebody for another
@@ -312,6 +311,14 @@ Grant Admit(Call& call) {
   return kIn;
 }
 
+// Whoever may speak again goes by the present name again (KeepNames).
+void LetGoName(Call& call, const std::string& uid) {
+  call.database.Change(
+      "UPDATE member SET nickname = '', avatar = '' WHERE channel_id = :channel AND uid = :uid "
+      "AND grant_status = 1 AND NOT is_muted AND NOT is_proxy",
+      {{"channel", call.Get("channel_sn")}, {"uid", uid}});
+}
+
 void JoinChannel(Call& call) {
   const std::string channel = call.GetRequired("channel_sn");
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND review_status = 1"),
@@ -344,9 +351,9 @@ void JoinChannel(Call& call) {
       "bypass_pay) VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image, "
       "@_is_for_free) ON CONFLICT DO UPDATE SET grant_status = excluded.grant_status, "
       "is_proxy = 0, bypass_pay = bypass_pay OR excluded.bypass_pay, "
-      "nickname = iif(is_muted, nickname, ''), avatar = iif(is_muted, avatar, ''), "
       "join_time = excluded.join_time, join_answer = excluded.join_answer, "
       "join_image = excluded.join_image");
+  LetGoName(call, call.asker);
   AnswerChannel(call);
   if (call.GetNumber("_grant") == kIn) {
     RemoveJoinNotices(call, channel, call.asker);
@@ -622,9 +629,7 @@ struct MemberAction {
 // What managers do with members, by the call's "method".
 constexpr MemberAction kMemberActions[] = {
     {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", "is_muted"},
-    {"UPDATE member SET is_muted = 0, nickname = iif(is_proxy, nickname, ''), "
-     "avatar = iif(is_proxy, avatar, '')",
-     "你可以在這裡發言了。", "NOT is_muted"},
+    {"UPDATE member SET is_muted = 0", "你可以在這裡發言了。", "NOT is_muted"},
     {"", "你已經不在這個社群裡了。", "grant_status = 3"},
     {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", "is_proxy", true},
     {"", "你不再是這裡的管理員。", "NOT is_proxy", true},
@@ -697,6 +702,7 @@ void HandleMember(Call& call) {
   } else {
     call.Change(action.change +
                 std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
+    LetGoName(call, call.Get("target_uid"));
   }
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
@@ -751,6 +757,7 @@ void HandleJoinRequest(Call& call) {
                : "UPDATE member SET grant_status = 2") +
           " WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"),
       kNotFound);
+  LetGoName(call, call.Get("target_uid"));
   EndNeedlessRenewals(call);
   AnswerMemberState(call);
   const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
@@ -925,6 +932,7 @@ constexpr CallEntry kCalls[] = {
        }
        if (call.Change("UPDATE member SET grant_status = 1 WHERE grant_status = 4 "
                        "AND channel_id = :channel_sn AND uid = :target_uid")) {
+         LetGoName(call, call.Get("target_uid"));
          TellMember(call, call.Get("channel_sn"), call.asker);
        }
        NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
@@ -1025,7 +1033,7 @@ void LeaveAllChannels(Call& call) {
 void KeepNames(Call& call) {
   call.Change(
       "UPDATE member SET (nickname, avatar) = (SELECT name, photo FROM user WHERE uid = asker()) "
-      "WHERE uid = asker() AND nickname = '' AND (grant_status > 1 OR (is_muted AND NOT "
+      "WHERE uid = asker() AND nickname = '' AND (grant_status <> 1 OR (is_muted AND NOT "
       "is_proxy))");
 }
 

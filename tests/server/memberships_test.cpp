@@ -102,6 +102,48 @@ TEST_F(Memberships, WhoWasPutOutDoesNotReturnUnasked) {
   EXPECT_EQ(TextAt(member.Call("joinChannel", join), "channel/grant_status"), "0");
 }
 
+// Under what somebody has said stands the name of then, until they may speak again.
+TEST_F(Memberships, NobodyWhoIsOutSpeaksThroughTheirName) {
+  const std::string closed = Create({{"is_public", "0"}});
+  const std::string hall =
+      TextAt(owner.Call("getChatSessionList", {{"channel_sn", closed}}), "session_list/id");
+  const auto join = [&] {
+    return StateOf(guest.Call("joinChannel", {{"channel_sn", closed}, {"join_answer", "想學"}}));
+  };
+  const auto manage = [&](const char* call, const char* name, const char* value) {
+    const Fields fields{
+        {"channel_sn", closed}, {"channel_id", closed}, {"target_uid", guest.uid}, {name, value}};
+    EXPECT_EQ(StateOf(owner.Call(call, fields)), 1) << call;
+  };
+  const auto rename = [&](const std::string& name) {
+    guest.Call("modifyUserData", {{"name", name}});
+    return TextAt(owner.Call("getChatList", {{"session_sn", hall}}), "chat_list/sender/name");
+  };
+  join();
+  manage("handleJoinRequest", "is_accept", "1");
+  guest.Call("sendChat", {{"session_sn", hall}, {"text", "早安"}});
+  manage("handleChannelMember", "method", "3");
+  EXPECT_EQ(join(), 1);
+  EXPECT_EQ(rename("社長騙錢"), "guest") << "while the request waits";
+  manage("handleJoinRequest", "is_accept", "0");
+  EXPECT_EQ(join(), 1);
+  EXPECT_EQ(rename("快退出"), "guest");
+  manage("handleJoinRequest", "is_accept", "1");
+  EXPECT_EQ(rename("阿吉"), "阿吉");
+
+  server.Query(
+      "INSERT INTO subscription (id, uid, channel_id, start_time, type, status) VALUES "
+      "('once', '" +
+      guest.uid + "', '" + closed + "', 0, 3, 1)");
+  manage("channelBlockUser", "method", "");
+  EXPECT_EQ(rename("穩賺"), "阿吉");
+  guest.Call("leaveChannel", {{"channel_sn", closed}});
+  EXPECT_EQ(join(), 1) << "to read";
+  EXPECT_EQ(rename("穩賺不賠"), "阿吉");
+  manage("channelUnblockUser", "method", "");
+  EXPECT_EQ(rename("小吉"), "小吉");
+}
+
 TEST_F(Memberships, OnlyTheOwnerRemovesSubscribers) {
   const TestClient manager = AddMember("manager"), subscriber = AddMember("subscriber");
   const Fields about{{"channel_sn", paid}, {"channel_id", paid}, {"target_uid", subscriber.uid}};
