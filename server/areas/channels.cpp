@@ -68,6 +68,7 @@ CREATE TABLE IF NOT EXISTS member (
   avatar TEXT NOT NULL DEFAULT '',
   join_answer TEXT NOT NULL DEFAULT '',
   join_image TEXT NOT NULL DEFAULT '',
+  was_removed INTEGER NOT NULL DEFAULT 0,  -- by others, when the last membership ended
   PRIMARY KEY (channel_id, uid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS member_by_user ON member (uid, grant_status);
@@ -120,8 +121,8 @@ CREATE TEMP VIEW seller AS
 SELECT id AS channel_id FROM channel WHERE price > 0
 UNION ALL SELECT channel_id FROM schedule WHERE price > 0;
 
--- The names that people know a channel by: none that nobody could see, and of those that it has given
--- up only what they have paid under.
+-- The names that people know a channel by: none that nobody could see, and of those that it has
+-- given up only what they have paid under.
 CREATE TEMP VIEW known_name AS
 SELECT n.channel_id, n.name, n.since, n.kept_until > unixepoch() AS is_kept, c.creator,
   resembles(c.name, n.name) AND NOT c.is_hidden AS is_shown
@@ -131,18 +132,19 @@ WHERE c.review_status = 1 AND (n.kept_until OR (resembles(c.name, n.name) AND (N
 
 -- These two read one table alone, so that others can join them without looking at every row.
 
--- A user's permissions in a channel. Blocked people who have paid (4) are no members, but may still
--- come in: to read, if it was once and for all, or else only to the room of their class.
+-- A user's permissions in a channel. People who have paid but are blocked (4), or wait for a yes
+-- (0), are no members, but may still come in: to read, if they have subscribed, or else only to the
+-- room of their class.
 CREATE TEMP VIEW standing AS
-SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in, m.grant_status IN (1, 4) AS may_come_in,
-  m.grant_status = 1 OR (m.grant_status = 4 AND EXISTS (SELECT 1 FROM active_subscription a
+SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in, m.grant_status IN (0, 1, 4) AS may_come_in,
+  m.grant_status = 1 OR (m.grant_status IN (0, 4) AND EXISTS (SELECT 1 FROM active_subscription a
     WHERE a.channel_id = m.channel_id AND a.uid = m.uid)) AS is_admitted,
   m.uid = (SELECT creator FROM channel WHERE id = m.channel_id) AS owns,
   m.grant_status = 1 AND (m.is_proxy
     OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS manages,
   m.grant_status = 1 AND (NOT m.is_muted OR m.is_proxy
     OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS speaks,
-  m.grant_status IN (1, 4) AND ((m.grant_status = 1 AND (m.bypass_pay OR m.is_proxy
+  m.grant_status IN (0, 1, 4) AND ((m.grant_status = 1 AND (m.bypass_pay OR m.is_proxy
     OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND (price = 0 OR creator = m.uid))))
     OR EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id
       AND a.uid = m.uid)) AS may_read
@@ -194,16 +196,17 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
   iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
   iif(m.is_proxy OR c.creator = m.uid, c.welcome_msg, NULL) AS welcome_msg,
   -- Programs show whoever may only read as a muted member.
-  coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted OR m.grant_status = 4, 0)
-    AS is_muted,
-  coalesce(iif(m.grant_status = 4, 1, m.grant_status), 0) AS grant_status,
+  coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted OR m.only_reads, 0) AS is_muted,
+  coalesce(iif(m.only_reads, 1, m.grant_status), 0) AS grant_status,
   coalesce(m.is_proxy, 0) AS is_proxy,
   coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time, m.join_time,
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = c.id AND a.uid = asker())
     AS is_unlock,
   o.uid AS "owner.uid", o.name AS "owner.name", o.thumbnail AS "owner.thumbnail"
 FROM channel c
-LEFT JOIN member m ON m.channel_id = c.id AND m.uid = asker()
+LEFT JOIN (SELECT *, grant_status = 4 OR (grant_status = 0 AND was_removed AND EXISTS (
+    SELECT 1 FROM stakeholder WHERE channel_id = member.channel_id AND uid = member.uid))
+    AS only_reads FROM member) m ON m.channel_id = c.id AND m.uid = asker()
 LEFT JOIN channel_person o ON o.channel_id = c.id AND o.uid = c.creator;
 
 CREATE TEMP VIEW channel_member AS
@@ -224,7 +227,8 @@ SELECT channel_id, uid, 1 AS is_in, is_proxy, is_muted, join_time FROM member
 WHERE grant_status = 1
 UNION ALL SELECT channel_id, uid, 0, 0, 0, start_time FROM (
   SELECT channel_id, uid, start_time FROM active_subscription
-  UNION ALL SELECT s.channel_id, t.uid, t.create_time FROM signup t JOIN schedule s ON s.id = t.schedule_id
+  UNION ALL SELECT s.channel_id, t.uid, t.create_time
+  FROM signup t JOIN schedule s ON s.id = t.schedule_id
   WHERE t.is_paid AND (s.status < 2 OR max(s.start_time, t.create_time) > unixepoch() - 604800)) p
 WHERE uid IN (SELECT uid FROM login);
 )sql";
@@ -334,7 +338,11 @@ void JoinChannel(Call& call) {
       "SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn AND uid = asker() AND is_paid";
   const bool has_paid =
       call.Has(ticket + " UNION ALL SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock");
-  Call::Require(grant != kPending || has_paid, kUnderReview);
+  // Where not everybody may be, whoever was removed needs a yes to come back, whatever they have.
+  const bool needs_yes = call.Has(
+      "SELECT 1 FROM member JOIN channel ON id = channel_id WHERE channel_id = :channel_sn "
+      "AND uid = asker() AND was_removed AND (is_hidden OR NOT is_public)");
+  Call::Require(grant != kPending || (has_paid && !needs_yes), kUnderReview);
   const bool is_blocked = call.Has(
       "SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
       "AND uid = asker()");
@@ -345,7 +353,8 @@ void JoinChannel(Call& call) {
   Call::Require(has_paid || call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
                                      "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),
                 kFull);
-  call.Set("_grant", std::to_string(is_blocked ? kReadsOnly : has_paid ? kIn : Admit(call)));
+  const Grant given = is_blocked ? kReadsOnly : needs_yes ? kPending : has_paid ? kIn : Admit(call);
+  call.Set("_grant", std::to_string(given));
   call.Change(
       "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image, "
       "bypass_pay) VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image, "
@@ -423,6 +432,7 @@ void EndMembership(Call& call, const std::string& channel, const std::string& ui
   EndManagement(call, member);
   call.database.Change(
       "UPDATE member SET leave_time = iif(grant_status = 1, unixepoch(), leave_time), "
+      "was_removed = iif(grant_status = 1, uid <> asker(), was_removed), "
       "grant_status = 3, bypass_pay = 0, pin_time = 0, join_answer = '', join_image = '' "
       "WHERE channel_id = :channel AND uid = :uid",
       member);

@@ -102,6 +102,52 @@ TEST_F(Memberships, WhoWasPutOutDoesNotReturnUnasked) {
   EXPECT_EQ(TextAt(member.Call("joinChannel", join), "channel/grant_status"), "0");
 }
 
+TEST_F(Memberships, WhoWasPutOutNeedsAYesWhateverTheyHave) {
+  const std::string secret =
+      Create({{"is_public", "0"}, {"auth_type", "1"}, {"join_passwd", "弦"}});
+  server.Query("UPDATE schedule SET start_time = unixepoch() WHERE id = '" + lesson + "'");
+  const DocNode begun = owner.Call("setScheduleStatus", {{"schedule_sn", lesson}, {"status", "1"}});
+  const struct {
+    std::string channel;
+    const char* order;
+    int reads_class, reads_topics;
+  } kWays[] = {
+      {secret, "", 10, 10}, {paid, "signupSchedule", 1, 10}, {paid, "addSubscription", 10, 1}};
+  for (const auto& way : kWays) {
+    const std::string name = "member" + std::string(way.order);
+    const TestClient member = TestClient::Register(server, name + "@example.com");
+    const Fields about{{"channel_sn", way.channel},
+                       {"target_uid", member.uid},
+                       {"schedule_sn", lesson},
+                       {"session_sn", TextAt(begun, "session/id")},
+                       {"join_answer", "弦"},
+                       {"is_accept", "1"},
+                       {"method", "3"},
+                       {"text", "嗨"}};
+    server.Query("UPDATE channel SET is_public = 1");
+    if (*way.order) Press(server, TextAt(member.Call(way.order, about), "url"), "pay=1");
+    server.Query("UPDATE channel SET is_public = 0");
+    const auto join_and_speak = [&] {
+      EXPECT_EQ(StateOf(member.Call("joinChannel", about)), 1) << name;
+      return StateOf(member.Call("sendTopic", about));
+    };
+    const int speaks = join_and_speak();
+    member.Call("leaveChannel", about);
+    EXPECT_EQ(join_and_speak(), speaks) << "who has left may return";
+    EXPECT_EQ(StateOf(owner.Call("handleChannelMember", about)), 1);
+    EXPECT_EQ(join_and_speak(), 10) << name;
+    const DocNode seen =
+        member.Call("searchChannels", {{"filter", way.channel}, {"is_serial", "1"}});
+    for (const char* field : {"channel_list/grant_status", "channel_list/is_muted"})
+      EXPECT_EQ(TextAt(seen, field), *way.order ? "1" : "0") << "may only read";
+    EXPECT_EQ(StateOf(member.Call("getChatList", about)), way.reads_class) << name;
+    EXPECT_EQ(StateOf(member.Call("getTopicList", about)), way.reads_topics) << name;
+    EXPECT_EQ(StateOf(member.Call("joinChannel", about)), 3) << "the request waits";
+    EXPECT_EQ(StateOf(owner.Call("handleJoinRequest", about)), 1) << name;
+    EXPECT_EQ(StateOf(member.Call("sendTopic", about)), 1) << name;
+  }
+}
+
 // Under what somebody has said stands the name of then, until they may speak again.
 TEST_F(Memberships, NobodyWhoIsOutSpeaksThroughTheirName) {
   const std::string closed = Create({{"is_public", "0"}});
