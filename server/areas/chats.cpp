@@ -451,6 +451,12 @@ void TellOfChat(Call& call, RelayType type) {
 
 void RemoveChat(Call& call) {
   RequireMayChange(call);
+  // A vote takes along what others have chosen.
+  Call::Require(
+      MemberOf(kChat).Speaking().Allows(call) ||
+      !call.Has(
+          "SELECT 1 FROM vote_chat c JOIN answered_vote v ON v.id = vote_id WHERE c.id IN "
+          "(SELECT id FROM chat WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> ''))"));
   // Its parts go with it. Somebody may be answering it, so its place says that it is gone, and one
   // among several pictures stays a picture's.
   const std::vector<std::string> texts = call.FindTexts(

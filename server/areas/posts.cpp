@@ -572,6 +572,9 @@ void SendTopic(Call& call) {
 // A topic takes its replies along.
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
+  // Others have a part in what they have answered.
+  Call::Require(MemberOf(kTopic).Speaking().Allows(call) ||
+                !call.Has("SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn"));
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM topic WHERE id = :topic_sn"));
   const std::string text = call.FindText("SELECT text FROM topic WHERE id = :topic_sn");
   NotifyOfRemoval(call,

@@ -441,6 +441,8 @@ void RemoveDeck(Call& call) {
 
 void RemoveCard(Call& call) {
   call.Set("_deck", call.FindText("SELECT card_id FROM card WHERE id = :id"));
+  TellOwner(call, call.FindText("SELECT channel_id FROM card_deck WHERE id = :_deck"),
+            "刪了字卡裡的卡片", call.FindText("SELECT title FROM card WHERE id = :id"));
   call.Change("DELETE FROM card WHERE id = :id");
   AnswerCards(call, call.Get("_deck"));
 }
@@ -504,11 +506,13 @@ constexpr CallEntry kCalls[] = {
      }},
     {"removeQuiz", Caller::kSession, ManagerOf(kQuiz.In("id")),
      [](Call& call) {
-       const std::string bank = call.FindText("SELECT bank_id FROM quiz WHERE id = :id");
+       call.Set("_bank", call.FindText("SELECT bank_id FROM quiz WHERE id = :id"));
+       TellOwner(call, call.FindText("SELECT type_id FROM quiz_bank WHERE id = :_bank"),
+                 "刪了題庫裡的題目", call.FindText("SELECT text FROM quiz WHERE id = :id"));
        call.Change("DELETE FROM quiz_option WHERE quiz_id = :id");
        call.Change("DELETE FROM quiz_response WHERE quiz_id = :id");
        call.Change("DELETE FROM quiz WHERE id = :id");
-       AnswerQuizzes(call, bank);
+       AnswerQuizzes(call, call.Get("_bank"));
      }},
     {"submitQuizOption", Caller::kSession, ManagerOf(kQuiz).OrElse(kBank.In("quiz_bankId")),
      SubmitQuiz},

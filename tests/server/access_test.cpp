@@ -374,6 +374,26 @@ class WhoMayNotSpeak : public AccessRules {
     return seen;
   }
 
+  // What the requests name from now on.
+  void SayWhatOthersAnswer(const TestClient& speaker, const TestClient& other) {
+    const DocNode vote = speaker.Call(
+        "submitVoteEvent", {{"channel_sn", channel}, {"name", "去哪裡？"}, {"option1", "山上"}});
+    ids["event_sn"] = TextAt(vote, "event/id");
+    ids["chat_sn"] = own_chat =
+        TextAt(speaker.Call("sendChat", {{"session_sn", room},
+                                         {"text", "<a href=vote:" + ids["event_sn"] + ">x</a>"}}),
+               "chat_info/id");
+    ids["topic_sn"] = TextAt(
+        speaker.Call("sendTopic", {{"channel_sn", channel}, {"text", "大家的食譜"}}), "info/id");
+    EXPECT_EQ(StateOf(other.Call("vote", {{"event_sn", ids["event_sn"]},
+                                          {"option_sn1", TextAt(vote, "event/options/id")}})),
+              1);
+    EXPECT_EQ(StateOf(other.Call(
+                  "sendTopic",
+                  {{"channel_sn", channel}, {"root_sn", ids["topic_sn"]}, {"text", "咖哩"}})),
+              1);
+  }
+
   // They hear what a manager says now, and nothing of that person before.
   void ExpectSilence(const TestClient& silent) {
     manager.Say(room, /*like*/ 12, "<like><emoji_id>3</emoji_id></like>");
@@ -422,8 +442,7 @@ class WhoMayNotSpeak : public AccessRules {
 };
 
 TEST_F(WhoMayNotSpeak, ReachesNobody) {
-  own_chat = TextAt(people[kPaid].Call("sendChat", {{"session_sn", room}, {"text", "嗨"}}),
-                    "chat_info/id");
+  SayWhatOthersAnswer(people[kPaid], people[kTicketHolder]);
   Manage("handleChannelMember", people[kPaid], {"method", "1"});
   Manage("handleChannelMember", people[kUnpaid], {"method", "3"});
   ASSERT_TRUE(manager.LogIn(people[kManager]) && owners.LogIn(owner) &&
