@@ -31,6 +31,7 @@ CREATE TABLE IF NOT EXISTS channel (
   join_quiz TEXT NOT NULL DEFAULT '',
   password TEXT NOT NULL DEFAULT '',
   pinned_post_id TEXT NOT NULL DEFAULT '',
+  pinned_by TEXT NOT NULL DEFAULT '',
   combo_schedule_name TEXT NOT NULL DEFAULT '',
   combo_schedule_price INTEGER NOT NULL DEFAULT 0,
   discount_schedule_id TEXT NOT NULL DEFAULT '',
@@ -355,6 +356,13 @@ void JoinChannel(Call& call) {
                 kFull);
   const Grant given = is_blocked ? kReadsOnly : needs_yes ? kPending : has_paid ? kIn : Admit(call);
   call.Set("_grant", std::to_string(given));
+  // It is read with its question, since the channel may ask something else by then.
+  call.SetField(
+      "join_answer",
+      call.FindText("SELECT quoted(substr(join_quiz, 1, 300)) || char(10) || :join_answer "
+                    "FROM channel WHERE id = :channel_sn AND auth_type NOT IN (1, 2) "
+                    "AND join_quiz <> '' AND :join_answer <> '' "
+                    "UNION ALL SELECT :join_answer"));
   call.Change(
       "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image, "
       "bypass_pay) VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image, "

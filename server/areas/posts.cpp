@@ -304,8 +304,8 @@ void RequireAuthorOrManager(Call& call) {
 void StartEdition(Call& call, const std::string& old, const std::string& what, Notice notice) {
   call.Set("_subject", notice.subject);
   if (!call.Has("SELECT 1 FROM (" + old +
-                ") WHERE (type, tag_id, text, image, content) <> "
-                "(@type, :tag_sn, :text, :image_url, :content_url)")) {
+                ") WHERE (type, tag_id, text, image, content, seq) <> "
+                "(@type, :tag_sn, :text, :image_url, :content_url, @seq)")) {
     return;
   }
   call.Change("UPDATE post SET edition = edition + 1 WHERE id = :_subject");
@@ -327,6 +327,7 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
                        ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
                        "SELECT uid FROM liking WHERE target_id = :_subject UNION "
                        "SELECT uid FROM topic_answer WHERE topic_id = :_subject UNION "
+                       "SELECT pinned_by FROM channel WHERE pinned_post_id = :_subject UNION "
                        "SELECT uid FROM post p JOIN vote_option o "
                        "ON o.event_id = substr(p.text, instr(p.text, '<a href=vote:') + 13, 10) "
                        "JOIN ballot ON option_id = o.id WHERE p.id = :_subject "
@@ -346,6 +347,7 @@ void StartPostEdition(Call& call) {
   StartEdition(
       call,
       "SELECT part.channel_id, part.type, part.tag_id, part.text, part.image, part.content, "
+      "part.seq, "
       "whole.locked, part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
       "WHERE part.id = :post_sn",
       "貼文", {.content = call.Get("_whole"), .subject = call.Get("_whole")});
@@ -353,7 +355,7 @@ void StartPostEdition(Call& call) {
   call.Change(
       "UPDATE post SET editor = iif(poster = asker(), '', asker()), change_id = :_new_id "
       "WHERE id = :post_sn AND ((poster = asker() AND editor <> '') "
-      "OR (text, image, content) <> (:text, :image_url, :content_url))");
+      "OR (text, image, content, seq) <> (:text, :image_url, :content_url, @seq))");
 }
 
 std::vector<std::string> FindPosters(Call& call) {
@@ -415,7 +417,15 @@ void SendPost(Call& call) {
 void PinPost(Call& call, const std::string& channel, const std::string& post) {
   call.Set("_channel", channel);
   call.Set("_pinned_post", post);
-  call.Change("UPDATE channel SET pinned_post_id = :_pinned_post WHERE id = :_channel");
+  const std::string former =
+      " FROM channel c JOIN post p ON p.id = pinned_post_id "
+      "JOIN standing st ON st.channel_id = c.id AND st.uid = pinned_by AND manages "
+      "WHERE c.id = :_channel AND p.id <> :_pinned_post";
+  NotifyOfRemoval(call, call.FindTexts("SELECT pinned_by" + former), "拿掉了你置頂的貼文",
+                  call.FindText("SELECT p.text" + former));
+  call.Change(
+      "UPDATE channel SET pinned_post_id = :_pinned_post, "
+      "pinned_by = iif(:_pinned_post = '', '', asker()) WHERE id = :_channel");
   TellChannel(call, channel, call.asker, RelayType::kChannel, DocNode("channel"));
 }
 
@@ -434,13 +444,13 @@ void RemovePost(Call& call) {
         "WHERE id = :channel_sn)");
     call.Answer("edition", call.FindText("SELECT edition FROM post WHERE id = :_whole"));
   }
+  const std::string pinned_in =
+      call.FindText("SELECT id FROM channel WHERE pinned_post_id = :post_sn");
+  if (!pinned_in.empty()) PinPost(call, pinned_in, "");
   const std::vector<std::string> texts =
       call.FindTexts("SELECT text FROM post WHERE :post_sn IN (id, root_id)");
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
   RemoveVotes(call, texts);
-  const std::string pinned_in =
-      call.FindText("SELECT id FROM channel WHERE pinned_post_id = :post_sn");
-  if (!pinned_in.empty()) PinPost(call, pinned_in, "");
 }
 
 // The likes of ":_target", which the view has.
@@ -552,10 +562,11 @@ void SendTopic(Call& call) {
     RequireAuthorOrManager(call);
     Call::Require(call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND edition > 0"), kNotFound);
     const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
-    StartEdition(call,
-                 "SELECT *, :tag_sn AS tag_id, sender AS author, NULL AS locked FROM topic "
-                 "WHERE id = :topic_sn",
-                 is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
+    StartEdition(
+        call,
+        "SELECT *, :tag_sn AS tag_id, @seq AS seq, sender AS author, NULL AS locked FROM topic "
+        "WHERE id = :topic_sn",
+        is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
   }
   Call::Require(
       call.Change("UPDATE topic SET " + std::string(kNewEditor) +

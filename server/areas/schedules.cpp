@@ -334,7 +334,8 @@ void SubmitSchedule(Call& call) {
   const std::string words =
       "name || iif(speaker = '', '', '，' || speaker) "
       "|| iif(est_hours, '，' || est_hours || ' 小時', '') || iif(text = '', '', '，' || text)";
-  tell(FindBuyers(call), "改了你買的課程", words);
+  tell(call.FindTexts("SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn"),
+       "改了你報名的課程", words);
   // Those who have paid keep their days.
   const std::string terms =
       " || iif(valid_days, '，可以看 ' || valid_days || ' 天', '') || iif(book_time, '，報名到 ' "

@@ -33,6 +33,12 @@ TEST_F(Channels, AnswersAreReviewed) {
   const DocNode notices = owner.Call("getNotificationList");
   EXPECT_EQ(TextAt(notices, "list/type"), "2");
   EXPECT_EQ(TextAt(notices, "list/sender_id"), guest.uid);
+  owner.Call("submitChannel", {{"channel_sn", id}, {"name", "x"}, {"join_quiz", "每月捐 500？"}});
+  const std::string answer = "「為什麼想來？」\n想學";
+  EXPECT_EQ(TextAt(notices, "list/redeem_code"), answer);
+  EXPECT_EQ(TextAt(owner.Call("searchUsers", {{"channel_sn", id}, {"max_users", "9"}}),
+                   "user_list/join_answer"),
+            answer);
 
   const Fields accept{{"channel_sn", id}, {"target_uid", guest.uid}, {"is_accept", "1"}};
   EXPECT_EQ(StateOf(guest.Call("handleJoinRequest", accept)), 10);

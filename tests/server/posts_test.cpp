@@ -63,6 +63,10 @@ TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
     Send(*client, text, {{"post_sn", post}});
     EXPECT_EQ(find_name(), client == &owner ? "owner" : "guest");
   }
+  for (const auto& [client, place] : {std::pair(&guest, "2"), {&owner, "0"}}) {
+    Send(*client, "不收會費", {{"root_sn", post}, {"post_sn", part}, {"seq", place}});
+    EXPECT_EQ(find_name(), client == &owner ? "owner" : "guest") << "in another order";
+  }
   guest.Call("removePost", {{"post_sn", part}});
   EXPECT_EQ(find_name(), "guest");
   guest.Call("removePost", {{"post_sn", post}});
@@ -87,6 +91,29 @@ TEST_F(Posts, APinnedPostIsToldToTheMembers) {
   EXPECT_THAT(hear(), testing::HasSubstr("<pinned_post_id></pinned_post_id>"));
   EXPECT_EQ(pin(id), 11);
   EXPECT_EQ(pin(""), 1);
+}
+
+TEST_F(Posts, WhoHasPinnedAPostHearsWhatBecomesOfIt) {
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  const std::string post = TextAt(Send(guest, "週六集合"), "post_info/id");
+  const auto pin = [&](const TestClient& client, const std::string& id) {
+    client.Call("setPinnedPost", {{"channel_sn", channel}, {"post_sn", id}});
+  };
+  const auto read_notices = [&] {
+    const auto texts = TextsOf(owner.Call("getNotificationList"), "list", "text");
+    owner.Call("setNotificationStatus", {{"status", "2"}});
+    return texts;
+  };
+  pin(owner, post);
+  read_notices();
+  Send(guest, "改用匯款", {{"post_sn", post}});
+  EXPECT_THAT(read_notices(), ElementsAre("「guest」改寫了你回應過的貼文：原本是「週六集合」"));
+  pin(guest, "");
+  EXPECT_THAT(read_notices(), ElementsAre("「guest」拿掉了你置頂的貼文：改用匯款"));
+  pin(owner, post);
+  guest.Call("removePost", {{"post_sn", post}});
+  EXPECT_THAT(read_notices(), ElementsAre("「guest」拿掉了你置頂的貼文：改用匯款"));
 }
 
 TEST_F(Posts, PartsGoWithTheirPost) {

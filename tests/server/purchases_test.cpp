@@ -453,7 +453,7 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
     owner.Call("submitSchedule", described);
   }
   EXPECT_EQ(last_notice(stranger),
-            "「owner」改了你買的課程：原本是「課，3 小時，附講義，不滿意退費」");
+            "「owner」改了你報名的課程：原本是「課，3 小時，附講義，不滿意退費」");
   owner.Call("submitSchedule", lesson);
   stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "1"}});
   for (int i = 0; i < 25; ++i) {

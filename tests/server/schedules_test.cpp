@@ -39,6 +39,15 @@ TEST_F(Schedules, AVisitorHearsNothingMoreOfABlockedHost) {
   EXPECT_EQ(cancel(), 0u);
 }
 
+TEST_F(Schedules, WhoHasSignedUpHearsWhatForNow) {
+  const std::string id = Plan({{"name", "週末爬山"}});
+  EXPECT_EQ(SignUp(guest, id), 1);
+  guest.Call("setNotificationStatus", {{"status", "2"}});
+  owner.Call("submitSchedule", {{"schedule_sn", id}, {"name", "連署"}, {"start_time", "2090/1/1"}});
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+              testing::Contains("「owner」改了你報名的課程：原本是「週末爬山」"));
+}
+
 TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
   const std::string id = Plan();
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/content_id"), id);
