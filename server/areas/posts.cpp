@@ -890,9 +890,10 @@ void RequireContent(Call& call) {
   }
   if (type == ContentType::kFile) image.clear();
   // Programs upload what they send, but hand on the addresses of what comes from other programs.
-  const bool stays =
-      IsKeptHere(call, image) && (type == ContentType::kCaption || IsKeptHere(call, content) ||
-                                  call.Has("SELECT 1 FROM schedule WHERE vod_url = :content_url"));
+  const bool stays = IsKeptHere(call, image) &&
+                     (type == ContentType::kCaption || IsKeptHere(call, content) ||
+                      call.Has("SELECT 1 FROM schedule JOIN standing USING (channel_id) "
+                               "WHERE vod_url = :content_url AND uid = asker() AND manages"));
   if (!stays) {
     const std::string link = EscapeHtml(content.empty() ? image : content);
     text += (text.empty() ? "" : "<br>") + ("<a href=\"" + link + "\">" + link + "</a>");

@@ -1,6 +1,7 @@
 #include "app/backend/records/channel_fields.h"
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/schedule_fields.h"
+#include "platform/web_address.h"
 #include "server/areas/areas.h"
 #include "server/plain_text.h"
 
@@ -450,6 +451,11 @@ void SetStatus(Call& call) {
 void SetLiveStream(Call& call) {
   UseChannelOfClass(call);
   Call::Require(IsAddress(call.Get("play_url")), kInvalid);
+  // What another class shows is for those who may attend that.
+  call.Set("_shown", UrlDecode(call.Get("play_url")));
+  Call::Require(
+      !call.Has("SELECT 1 FROM stream WHERE schedule_id <> :schedule_sn "
+                "AND instr(:_shown, play_key)"));
   const bool stops = !call.GetFlag("status");
   if (stops ? call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND video_url <> ''")
             : !call.Get("play_url").empty()) {

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <cstdio>
+
 #include "kit/base/date_time.h"
 #include "kit/base/value_text.h"
 #include "messenger/relay_type.h"
@@ -141,10 +143,31 @@ TEST_F(Schedules, TheServerStandsInForTheEncoder) {
       << "the sync byte of a transport stream";
   EXPECT_EQ(Fetch(server, folder + upload_key + ".m3u8"), "");
 
+  const std::string other = Plan();
+  const size_t key = address.rfind('/') + 1;
+  char first[4];
+  std::snprintf(first, sizeof first, "%%%02x", address[key]);
+  std::string disguised = address;
+  disguised.replace(key, 1, first);
+  for (const std::string& shown : {address, disguised}) {
+    EXPECT_NE(Fetch(server, shown), "");
+    EXPECT_EQ(StateOf(owner.Call("setLiveStreamStatus",
+                                 {{"schedule_sn", other}, {"status", "1"}, {"play_url", shown}})),
+              10)
+        << "it is another class's";
+  }
+  EXPECT_EQ(StateOf(set_stream("1", address.c_str())), 1);
+
   set_stream("1", "https://example.com/live.m3u8");
   EXPECT_EQ(TextAt(set_stream("1"), "play_url"), "https://example.com/live.m3u8");
   const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});
-  EXPECT_THAT(Fetch(server, TextAt(ended, "vod_url")), testing::HasSubstr("ftyp"));
+  const std::string recording = TextAt(ended, "vod_url");
+  EXPECT_THAT(Fetch(server, recording), testing::HasSubstr("ftyp"));
+  for (const auto& [client, type] : {std::pair(&owner, "4"), {&guest, "0"}}) {
+    const DocNode sent =
+        client->Call("sendChat", {{"session_sn", room}, {"type", "4"}, {"content_url", recording}});
+    EXPECT_EQ(TextAt(sent, "chat_info/type"), type) << "only its managers send it as a film";
+  }
 }
 
 TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
