@@ -113,6 +113,8 @@ bool TakeSharedChannel(Call& call, const std::string& link);
 // What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member);
 
+// Lets whoever has paid for a channel into it at once: their program may be gone by now.
+void AdmitBuyer(Call& call, const std::string& channel);
 // Makes somebody a member of the channels that are open to newcomers.
 void AdmitNewcomer(Call& call, const std::string& uid);
 // Before somebody takes another name or photo: where they may not speak, the old ones stay.

@@ -1025,6 +1025,14 @@ std::string FindMemberNotice(Database& database, int64_t method, const Values& m
   return database.Find("SELECT 1" + of_member + action.result, member).Next() ? action.notice : "";
 }
 
+void AdmitBuyer(Call& call, const std::string& channel) {
+  call.SetField("channel_sn", channel);
+  const bool awaits_yes = call.Has(
+      "SELECT 1 FROM member WHERE channel_id = :channel_sn AND uid = asker() AND grant_status = 0 "
+      "AND was_removed");
+  if (!awaits_yes) JoinChannel(call);
+}
+
 void AdmitNewcomer(Call& call, const std::string& uid) {
   call.database.Change(
       "INSERT OR IGNORE INTO member (channel_id, uid, join_time) "

@@ -617,11 +617,13 @@ int FinishPayment(Call& call, const std::string& token, bool is_paid) {
       "(SELECT valid_days FROM schedule WHERE id = schedule_id) WHERE id = :_ticket");
   if (subscription.empty()) return status;
   StartSubscription(call, kActive);
+  const std::string channel =
+      call.FindText("SELECT channel_id FROM subscription WHERE id = :_subscription");
   Notify(call, call.asker,
          {.type = NoticeType::kSubscription,
           .text = "訂閱成功，現在可以看全部內容了。",
-          .channel = call.FindText("SELECT channel_id FROM subscription "
-                                   "WHERE id = :_subscription")});
+          .channel = channel});
+  AdmitBuyer(call, channel);
   return status;
 }
 
