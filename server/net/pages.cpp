@@ -110,7 +110,8 @@ Placeholders DescribeOrder(const Call& call) {
       "strftime('%Y/%m/%d %H:%M 開始，', s.start_time, 'unixepoch', '+8 hours') || "
       "iif(s.valid_days > 0, '可以看 ' || s.valid_days || ' 天', '不限天數'), "
       "iif(confirmed_mailbox <> '', confirmed_mailbox, coalesce(person.email, aid)) || "
-      "iif(confirmed_phone <> '', '，手機末三碼 ' || substr(confirmed_phone, -3), '') "
+      "iif(confirmed_phone <> '', '，手機末三碼 ' || substr(confirmed_phone, -3), ''), "
+      "coalesce(c.text, '') || coalesce(s.speaker || s.est_hours || s.text, '') "
       "FROM payment p LEFT JOIN subscription sub ON sub.id = p.subscription_id "
       "LEFT JOIN channel c ON c.id = sub.channel_id LEFT JOIN ticket t ON t.id = p.ticket_id "
       "LEFT JOIN schedule s ON s.id = t.schedule_id LEFT JOIN channel sc ON sc.id = s.channel_id "
@@ -129,7 +130,8 @@ Placeholders DescribeOrder(const Call& call) {
   return {{"price", std::string(rows.GetText(0))},
           {"picture", EscapeHtml(rows.GetText(2))},
           {"sales", sales},
-          {"account", EscapeHtml(rows.GetText(6))}};
+          {"account", EscapeHtml(rows.GetText(6))},
+          {"promise", std::string(rows.GetText(7))}};  // stands on the page before
 }
 
 ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {

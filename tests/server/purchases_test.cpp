@@ -249,6 +249,10 @@ TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
     EXPECT_THAT(page, HasSubstr("2091/01/01 00:00 開始，" +
                                 std::string(*days == '0' ? "不限天數" : "可以看 7 天")));
   }
+  lesson.push_back({"speaker", "某個路人"});
+  EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
+  page = press(page);
+  EXPECT_THAT(page, HasSubstr("剛剛改過了"));
   EXPECT_THAT(press(page), HasSubstr("status=2"));
 }
 
