@@ -66,8 +66,8 @@ CallHandle SaveChanges(PayeeData& opened, const PayeeData& draft);
 // Changes only its place.
 CallHandle MoveQuiz(const Quiz& quiz, float seq);
 
-// Posts go through the outbox. When the handle ends, the draft is ready for it, unless the reply is
-// kOutdated as above.
+// Posts go through the outbox. The draft is ready for it when the reply is ok: a change that waited
+// there without a line would come on top of what others have written meanwhile.
 CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft);
 
 }  // namespace quorli

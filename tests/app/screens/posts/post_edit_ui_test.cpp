@@ -169,6 +169,10 @@ TEST_F(PostEditTest, WhoChangesTheSameWordsAsSomebodyElseHearsOfItFirst) {
     Press(OptionButton::kAction);
     AnswerPosts(Json(100, R"("text":"walk, <b>take an umbrella</b>")"));
   };
+  Press(OptionButton::kAction);
+  server_.Fail("getPostList");
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::NotDone)));
+  EXPECT_THAT(GetOutgoing(), IsEmpty()) << "it would come on top of theirs";
   save();
   EXPECT_THAT(ReadMessage(), testing::HasSubstr("walk, take an umbrella"));
   EXPECT_THAT(GetOutgoing(), IsEmpty());

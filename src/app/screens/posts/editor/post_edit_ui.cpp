@@ -4,7 +4,6 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
-#include "app/backend/refusals.h"
 #include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"
@@ -186,7 +185,7 @@ void PostEditUI::Publish() {
   }
   if (post_) {
     return Await(UpdatePost(*post_, parts_, draft), [this](const Reply& reply) {
-      if (reply.Is(CommonRefusal::kOutdated)) return Tell(ExplainFailure(reply));
+      if (!reply.ok()) return Tell(ExplainFailure(reply));
       SlideBack(DialogResult::kOk);
     });
   }

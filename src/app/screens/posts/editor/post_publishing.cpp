@@ -7,7 +7,6 @@
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
-#include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
 #include "kit/graphics/remote_image.h"
 #include "platform/service.h"
@@ -134,7 +133,7 @@ CallHandle UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts,
       static_cast<Post*>(std::ranges::find(entries, post.id, get_id)->record.get()));
   const CallHandle call = BringUpToDate(post, root);
   call.Then([=](const Reply& reply) {
-    if (!reply.Is(CommonRefusal::kOutdated)) Send(address, entries);
+    if (reply.ok()) Send(address, entries);
   });
   return call;
 }
