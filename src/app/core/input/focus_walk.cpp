@@ -135,6 +135,13 @@ std::vector<KW_Control*> FocusWalk::FindStops() const {
   return stops;
 }
 
+// Not behind a dialog that it may have opened, nor in the bars.
+bool FocusWalk::IsPressInFront() const {
+  if (!manager_.desktop().ContainsControl(pressed_)) return false;
+  const UI* const screen = manager_.FindUIByControl(pressed_);
+  return screen && screen->IsEnabled() && screen != MainFrameUI::Get();
+}
+
 void FocusWalk::Go(bool back, bool to_fields) {
   std::vector<KW_Control*> stops = FindStops();
   if (!to_fields) std::erase_if(stops, IsField);
@@ -144,7 +151,7 @@ void FocusWalk::Go(bool back, bool to_fields) {
   auto next = std::ranges::find(stops, desktop.focus());
   if (next != stops.end()) {
     ++next;
-  } else if (desktop.ContainsControl(pressed_) && !IsInBars(pressed_)) {
+  } else if (IsPressInFront()) {
     // A click on a button gives it no focus, and another may have hidden itself.
     next = std::ranges::find_if(stops, [&](const KW_Control* stop) {
       return back ? IsBehind(*pressed_, *stop) : IsBehind(*stop, *pressed_);

@@ -27,6 +27,7 @@ class FocusWalk {
 
  private:
   std::vector<KW_Control*> FindStops() const;
+  bool IsPressInFront() const;
   void Go(bool back, bool to_fields);
   void EnterList();
 

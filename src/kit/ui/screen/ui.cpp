@@ -136,6 +136,7 @@ void UI::SetVisible(bool visible) {
   if (visible) {
     project_.AttachToDesktop();
   } else {
+    manager_.RemoveDialog(*this);
     project_.DetachFromDesktop();
   }
   BeforeVisibleChange(visible);
@@ -152,7 +153,6 @@ void UI::SetVisible(bool visible) {
 }
 
 void UI::FinishHiding() {
-  manager_.RemoveDialog(*this);
   SetActive(false);
   for (UI* child : std::vector(children_)) child->SetVisible(false);
   if (std::exchange(raised_as_dialog_, false)) SetFlag(kTopMost, false);
@@ -171,8 +171,9 @@ void UI::SetActive(bool active) {
     SetVisible(true);
     if (!visible_ || IsActive()) return;
     BringToFront();
-    const bool has_focus = ContainsControl(manager_.desktop().focus());
-    if (context_.focus && !has_focus) context_.focus->control().SetFocus();
+    KW_Control* focus = std::exchange(returned_focus_, nullptr);
+    if (!focus && context_.focus) focus = &context_.focus->control();
+    if (focus && !ContainsControl(manager_.desktop().focus())) focus->SetFocus();
   }
   manager_.SetActiveUI(*this, active);
   if (!closing_) OnActivate(active);
@@ -182,7 +183,7 @@ bool UI::IsActive() const { return manager_.active() == this; }
 
 void UI::ShowModal() {
   if (!open_ || !TestFlag(kFocusable)) return;
-  manager_.AddDialog(*this);
+  returned_focus_ = manager_.AddDialog(*this);
   if (!TestFlag(kTopMost)) {
     SetFlag(kTopMost, true);
     raised_as_dialog_ = true;

@@ -223,6 +223,7 @@ class UI {
   UI* parent_ = nullptr;
   std::vector<UI*> children_;
   ContextObjects context_;
+  KW_Control* returned_focus_ = nullptr;  // of a dialog that comes back, until it is active
   MessageBoxUI* message_box_ = nullptr;
   std::deque<MessageBoxRequest> questions_;
   Size client_size_;

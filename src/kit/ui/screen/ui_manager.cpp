@@ -137,6 +137,7 @@ void UIManager::Update(float seconds) {
     CS_Lock::Guard guard(queue_lock_);
     events.swap(queue_);
   }
+  answered_.clear();
   // A screen that an event opens has its first update in the next frame.
   const std::vector<UI*> screens = screens_;
   for (const UIEvent& event : events) SendEvent(event);
@@ -214,20 +215,29 @@ void UIManager::SetActiveUI(UI& screen, bool active) {
   if (next != shown.rend()) (*next)->SetActive(true);
 }
 
-void UIManager::AddDialog(UI& screen) {
-  if (!dialogs_.empty() && dialogs_.back().screen == &screen) return;
+KW_Control* UIManager::AddDialog(UI& screen) {
+  if (!dialogs_.empty() && dialogs_.back().screen == &screen) return nullptr;
   RemoveDialog(screen);
+  std::vector<AnsweredDialog> answered = std::exchange(answered_, {});
+  const auto earlier = std::ranges::find(answered, &screen, &AnsweredDialog::screen);
+  // One that follows itself asks something else.
+  const bool comes_back = answered.end() - earlier > 1;
+  KW_Control* const own_focus = comes_back ? earlier->focus : nullptr;
+  answered.erase(earlier, answered.end());
   KW_Control* const focus = desktop_.focus();
-  dialogs_.push_back({&screen, focus});
+  dialogs_.push_back({&screen, focus, std::move(answered)});
   if (!screen.ContainsControl(focus)) desktop_.SetFocus(nullptr);
   // What is pressed behind it will not be clicked.
   if (desktop_.pressed() && !screen.ContainsControl(desktop_.pressed())) desktop_.CancelPress();
+  return screen.ContainsControl(own_focus) ? own_focus : nullptr;
 }
 
 void UIManager::RemoveDialog(UI& screen) {
   const auto found = std::ranges::find(dialogs_, &screen, &Dialog::screen);
   if (found == dialogs_.end()) return;
   KW_Control* const focus = found->focus;
+  answered_ = std::move(found->answered);
+  answered_.push_back({&screen, desktop_.focus()});
   const auto above = dialogs_.erase(found);
   if (above != dialogs_.end()) {
     above->focus = focus;

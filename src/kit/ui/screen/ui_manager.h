@@ -108,17 +108,24 @@ class UIManager {
   void RemoveUI(UI& screen);
   void SetActiveUI(UI& screen, bool active);
   void OnVisibilityChanged(UI& screen, bool shown);
-  // The focus goes to the dialog, and returns when it hides.
-  void AddDialog(UI& screen);
+  // The focus goes to the dialog, and returns when it hides. Returns the control that had it in the
+  // dialog, when that comes back from another one that it has led to.
+  KW_Control* AddDialog(UI& screen);
   void RemoveDialog(UI& screen);
 
   // The visible ones of these screens, as they stand on the desktop.
   std::vector<UI*> FromBackToFront(std::vector<UI*> screens) const;
   void RaiseTopMost(const UI& except, bool only_modal);
 
+  // Only compared, until they are found on the desktop.
+  struct AnsweredDialog {
+    const UI* screen;
+    KW_Control* focus;  // had it in the end
+  };
   struct Dialog {
     UI* screen;
-    KW_Control* focus;  // had it before; only compared until it is found on the desktop
+    KW_Control* focus;                     // had it before; only compared likewise
+    std::vector<AnsweredDialog> answered;  // one led to the next, and the last one here
   };
 
   KW_Desktop desktop_;
@@ -126,7 +133,8 @@ class UIManager {
   std::vector<std::unique_ptr<UI>> closed_;  // to be deleted, in this order
   std::vector<UI*> screens_;
   UI* active_ = nullptr;
-  std::vector<Dialog> dialogs_;  // the front one last
+  std::vector<Dialog> dialogs_;           // the front one last
+  std::vector<AnsweredDialog> answered_;  // in this frame, and what had led there
   std::vector<std::unique_ptr<UIGroup>> groups_;
   std::map<std::string, std::function<UI&()>, std::less<>> classes_;
   bool handled_ = false;

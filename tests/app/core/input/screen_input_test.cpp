@@ -133,6 +133,21 @@ TEST_F(StageFixture, TabGoesOnFromTheButtonThatWasClicked) {
   EXPECT_TRUE(form.project().Find("IntroEdit")->focused());
 }
 
+TEST_F(StageFixture, TabBeginsWithTheFirstButtonOfADialogWhereverItWasOpened) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  auto& dialog = Open<TestPage>("fishingresultui.xml", "dialog");
+  dialog.SetVisible(false);
+  KW_Control& first = *dialog.project().Find("YesButton");
+  first.on_click = dialog.project().Find("NoButton")->on_click = [] {};
+  auto& button = *form.project().Find<KW_BitButton>("SaveButton");
+  button.SetBounds(first.bounds());
+  button.BringToFront();
+  button.on_click = [&] { form.ShowDialog(dialog); };
+  Do("click=SaveButton");
+  Do("key=tab");
+  EXPECT_TRUE(first.focused());
+}
+
 // The eye of the password would be in the way of who signs in.
 TEST_F(StageFixture, TabLeavesTheButtonsInsideFieldsForTheEnd) {
   auto& form = Open<TestPage>("memberloginui.xml");

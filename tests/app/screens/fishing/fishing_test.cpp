@@ -320,6 +320,20 @@ TEST_F(FishingTest, GoodsAreBoughtOnlyAfterTheQuestion) {
   EXPECT_EQ(Caption("CoinLabel"), "x440");
 }
 
+// The button beside it throws the catch away.
+TEST_F(FishingTest, WhoDecidesAgainstAPurchaseIsBackOnItsButton) {
+  Win(kCoffee);
+  Do("key=tab");
+  for (int i = 0; i < 2; ++i) {
+    Do("key=enter");
+    Do("see=否");
+    Do("key=escape");
+    stage_.Wait(0.1f);
+  }
+  EXPECT_EQ(stage_.manager().desktop().focus(),
+            stage_.manager().FindUI("FishingResultUI")->project().Find("YesButton"));
+}
+
 TEST_F(FishingTest, APrizeThatWasTooDearIsOfferedAgainOnceThereAreCoins) {
   Win(kCoffee);
   Do("click=YesButton");

@@ -1,5 +1,7 @@
 #include "kit/ui/screen/ui.h"
 
+#include <map>
+
 #include "tests/kit/ui/screen_test.h"
 
 namespace quorli {
@@ -181,6 +183,50 @@ TEST_F(UITest, TheFrontDialogHasTheInputAndReturnsTheFocus) {
   EXPECT_EQ(asked.size(), 5u);
   EXPECT_EQ(clicks, 1);
   EXPECT_EQ(typed, "x");
+}
+
+TEST_F(UITest, ADialogHasItsFocusAgainOnlyWhenItComesBackFromTheNextOne) {
+  TestScreen& page = Open("page");
+  TestScreen& offer = OpenDialog("offer", page);
+  TestScreen& price = OpenDialog("price", page);
+  TestScreen& question = OpenDialog("question", page);
+  std::map<std::string, UI*> next;
+  page.on_log = [&](const std::string& line) {
+    if (next.contains(line)) next[line]->ShowModal();
+  };
+  KW_Control& button = ControlOf(offer, "Ok");
+  button.SetFocusable(true);
+  const auto take_offer = [&] {
+    button.SetFocus();
+    Click(offer, "Ok");
+  };
+  offer.ShowModal();
+  EXPECT_FALSE(button.focused());
+
+  next = {{"page offer answers 1", &price},
+          {"page price answers 1", &question},
+          {"page question answers 0", &price},
+          {"page price answers 0", &offer}};
+  for (int i = 0; i < 2; ++i) {
+    take_offer();
+    Click(price, "Ok");
+    Click(question, "Close");
+    EXPECT_FALSE(button.focused());
+    Click(price, "Close");
+    EXPECT_TRUE(button.focused());
+  }
+
+  take_offer();
+  next = {};
+  Click(price, "Ok");
+  manager_.Update(0);
+  offer.ShowModal();
+  EXPECT_FALSE(button.focused()) << "it is another offer";
+
+  next = {{"page offer answers 1", &offer}};
+  take_offer();
+  EXPECT_TRUE(offer.IsVisible());
+  EXPECT_FALSE(button.focused()) << "the next one follows at once";
 }
 
 // --- Questions ---
