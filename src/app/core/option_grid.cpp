@@ -35,14 +35,16 @@ OptionGrid::OptionGrid(CustomUI& screen, size_t most_options)
   };
   edit_.on_text_changed = [this] { OnTextChanged(); };
   edit_.on_key_down = [this](KeyCode key) {
+    const bool is_tab = key == KeyCode::kTab || key == KeyCode::kBackTab;
     const bool goes_on = key == KeyCode::kEnter || key == KeyCode::kDown || key == KeyCode::kTab;
     const bool goes_back = key == KeyCode::kUp || key == KeyCode::kBackTab;
     if (!goes_on && !goes_back) return false;
     const int row = edited_row_ + (goes_on ? 1 : -1);
     const bool is_inside = row >= 0 && row < row_count();
     if (is_inside) EditOption(row);
+    if (is_inside && is_tab) edit_.SelectAll();
     // Tab leads on, out of the table.
-    return is_inside || (key != KeyCode::kTab && key != KeyCode::kBackTab);
+    return is_inside || !is_tab;
   };
   screen.EachFrame([this](float) { PlaceControls(); });
   screen.AddInput([this] { return JoinText(GetOptions(), '\n'); }, &edit_);

@@ -8,7 +8,7 @@
 #include "app/core/screen/main_frame_ui.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/check_box.h"
-#include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
 #include "kit/ui/screen/ui_manager.h"
@@ -165,9 +165,12 @@ void FocusWalk::Go(bool back, bool to_fields) {
   // A menu of options alone begins with the first one.
   const bool is_menu = stops.size() == 1 && stop.get_chosen_point && stop.on_key_down;
   if (is_menu && !stop.get_chosen_point()) stop.on_key_down(KeyCode::kHome);
-  // What a form was filled with is written on at its end.
-  auto* const field = dynamic_cast<KW_EditBase*>(&stop);
-  if (field && field->caret() == 0) field->SetCaret(field->text().size());
+  // Typing replaces a single line, and goes on at the end of a longer text.
+  if (auto* const line = dynamic_cast<KW_Edit*>(&stop)) {
+    line->SelectAll();
+  } else if (auto* const field = dynamic_cast<KW_EditBase*>(&stop); field && field->caret() == 0) {
+    field->SetCaret(field->text().size());
+  }
   auto* const page = dynamic_cast<CustomUI*>(manager_.FindUIByControl(&stop));
   if (page && IsBeyondPage(stop, *page)) page->KeepFocusVisible(/*force=*/true);
 }

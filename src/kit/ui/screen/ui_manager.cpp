@@ -105,8 +105,10 @@ void UIManager::DoubleClick(MouseButton button, int x, int y) {
 }
 
 void UIManager::StartTyping() {
-  const bool has_field = dynamic_cast<KW_EditBase*>(desktop_.focus());
-  if (!has_field) SendEvent({.id = UIEventId::kTypingStarted});
+  if (dynamic_cast<KW_EditBase*>(desktop_.focus())) return;
+  SendEvent({.id = UIEventId::kTypingStarted});
+  // Nobody has seen what is still selected there.
+  if (auto* const field = dynamic_cast<KW_EditBase*>(desktop_.focus())) field->ClearSelection();
 }
 
 void UIManager::Type(std::string_view text) {

@@ -148,6 +148,28 @@ TEST_F(StageFixture, TabBeginsWithTheFirstButtonOfADialogWhereverItWasOpened) {
   EXPECT_TRUE(first.focused());
 }
 
+// A price of 250 doesn't become 250300.
+TEST_F(StageFixture, TypingReplacesTheLineThatTabHasLedTo) {
+  auto& form = Open<TestPage>("gallery_form.xml");
+  auto& price = *form.project().Find<KW_EditBase>("PriceEdit");
+  auto& intro = *form.project().Find<KW_EditBase>("IntroEdit");
+  const auto type_after_tab = [&](KW_EditBase& field, const std::string& text) {
+    field.SetText("250");
+    for (int i = 0; i < 20 && !field.focused(); ++i) Do("key=tab");
+    Do("type=" + text);
+    return field.text();
+  };
+  EXPECT_EQ(type_after_tab(intro, "300"), "250300") << "a longer text goes on";
+  EXPECT_EQ(type_after_tab(price, "300"), "300");
+
+  // Who has gone on sees no selection anymore.
+  form.Handle(UIEventId::kTypingStarted, [&](const UIEvent&) { return price.SetFocus(), true; });
+  price.SelectAll();
+  stage_.manager().desktop().SetFocus(nullptr);
+  Do("type=0");
+  EXPECT_EQ(price.text(), "3000");
+}
+
 // The eye of the password would be in the way of who signs in.
 TEST_F(StageFixture, TabLeavesTheButtonsInsideFieldsForTheEnd) {
   auto& form = Open<TestPage>("memberloginui.xml");

@@ -204,7 +204,7 @@ TEST_F(VotesTest, TheKeyboardIsEnoughToMakeAVote) {
   ScreenInput& input = stage_.input();
   for (const KeyCode key : {KeyCode::kShift, KeyCode::kTab}) input.KeyDown(key);
   input.KeyUp(KeyCode::kShift);
-  for (const char* action : {"type=線", "key=tab", "key=backspace", "type=飯"}) Do(action);
+  for (const char* action : {"type=麵線", "key=tab", "type=飯"}) Do(action);
   go_to("CheckButton1");
   Do("key=space");
   go_to("SubmitButton");
