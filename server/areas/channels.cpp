@@ -1010,7 +1010,7 @@ bool IsNameOfAnother(Call& call, const std::string& name, bool must_be_first) {
     WHERE k.creator <> :_owner AND id <> :channel_sn AND resembles(:_name, k.name)
     AND (length(CAST(k.name AS BLOB)) > 18 OR resembles(k.name, :_name))
     AND (is_kept OR (is_shown AND (@_must_be_first OR (price > 0 AND EXISTS (
-      SELECT 1 FROM active_subscription WHERE channel_id = id AND uid <> c.creator)))))
+      SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> c.creator)))))
     AND NOT EXISTS (SELECT 1 FROM known_name o WHERE creator = :_owner
       AND resembles(:_name, name) AND resembles(name, k.name)
       AND ((since, channel_id) < (k.since, k.channel_id) OR (channel_id = :channel_sn

@@ -581,6 +581,7 @@ TEST_F(Channels, ANameThatPeoplePayForWaitsForItsChannel) {
     return StateOf(guest.Call("submitChannel", {{"channel_sn", ""}, {"name", "海風讀書會"}}));
   };
   Press(server, TextAt(stranger.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
+  EXPECT_EQ(take(), 910) << "people pay for it";
   EXPECT_EQ(save("海風"), 1);
   EXPECT_EQ(take(), 910) << "renamed for a moment";
   EXPECT_EQ(save("海風讀書會", "1"), 1);
