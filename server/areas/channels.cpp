@@ -205,9 +205,9 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
     AS is_unlock,
   o.uid AS "owner.uid", o.name AS "owner.name", o.thumbnail AS "owner.thumbnail"
 FROM channel c
-LEFT JOIN (SELECT *, grant_status = 4 OR (grant_status = 0 AND was_removed AND EXISTS (
-    SELECT 1 FROM stakeholder WHERE channel_id = member.channel_id AND uid = member.uid))
-    AS only_reads FROM member) m ON m.channel_id = c.id AND m.uid = asker()
+LEFT JOIN (SELECT *, iif(grant_status = 0 AND was_removed, EXISTS (
+    SELECT 1 FROM stakeholder WHERE channel_id = member.channel_id AND uid = member.uid),
+    grant_status = 4) AS only_reads FROM member) m ON m.channel_id = c.id AND m.uid = asker()
 LEFT JOIN channel_person o ON o.channel_id = c.id AND o.uid = c.creator;
 
 CREATE TEMP VIEW channel_member AS
@@ -324,6 +324,11 @@ void LetGoName(Call& call, const std::string& uid) {
       {{"channel", call.Get("channel_sn")}, {"uid", uid}});
 }
 
+// Where not everybody may be, whoever was removed needs a yes to come back, whatever they have.
+constexpr char kNeedsYes[] =
+    "SELECT 1 FROM member JOIN channel ON id = channel_id WHERE channel_id = :channel_sn "
+    "AND uid = asker() AND was_removed AND (is_hidden OR NOT is_public)";
+
 void JoinChannel(Call& call) {
   const std::string channel = call.GetRequired("channel_sn");
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND review_status = 1"),
@@ -339,10 +344,7 @@ void JoinChannel(Call& call) {
       "SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn AND uid = asker() AND is_paid";
   const bool has_paid =
       call.Has(ticket + " UNION ALL SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock");
-  // Where not everybody may be, whoever was removed needs a yes to come back, whatever they have.
-  const bool needs_yes = call.Has(
-      "SELECT 1 FROM member JOIN channel ON id = channel_id WHERE channel_id = :channel_sn "
-      "AND uid = asker() AND was_removed AND (is_hidden OR NOT is_public)");
+  const bool needs_yes = call.Has(kNeedsYes);
   Call::Require(grant != kPending || (has_paid && !needs_yes), kUnderReview);
   const bool is_blocked = call.Has(
       "SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
@@ -755,6 +757,7 @@ void PassOnChannel(Call& call) {
   call.Change(
       "INSERT INTO member (channel_id, uid, join_time) "
       "VALUES (:channel_sn, :target_uid, unixepoch()) ON CONFLICT DO UPDATE SET grant_status = 1");
+  LetGoName(call, heir);
   call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
   TellMember(call, channel, heir);
   TellOfNewOwner(call);
@@ -1027,9 +1030,7 @@ std::string FindMemberNotice(Database& database, int64_t method, const Values& m
 
 void AdmitBuyer(Call& call, const std::string& channel) {
   call.SetField("channel_sn", channel);
-  const bool awaits_yes = call.Has(
-      "SELECT 1 FROM member WHERE channel_id = :channel_sn AND uid = asker() AND grant_status = 0 "
-      "AND was_removed");
+  const bool awaits_yes = call.Has(std::string(kNeedsYes) + " AND grant_status = 0");
   if (!awaits_yes) JoinChannel(call);
 }
 

@@ -258,6 +258,33 @@ TEST_F(Memberships, WhoPaysIsInWithoutWaiting) {
   EXPECT_EQ(TextAt(stranger.Call("joinChannel", join), "channel/grant_status"), "1");
 }
 
+TEST_F(Memberships, WhoWasPutOutOfAnOpenCommunityIsInAsSoonAsTheyPay) {
+  const std::string open = Create({{"price", "199"}, {"auth_bypass_pay", "1"}});
+  const Fields about{{"channel_sn", open},
+                     {"target_uid", stranger.uid},
+                     {"join_answer", "想學"},
+                     {"is_accept", "1"},
+                     {"method", "3"}};
+  stranger.Call("joinChannel", about);
+  owner.Call("handleJoinRequest", about);
+  EXPECT_EQ(StateOf(owner.Call("handleChannelMember", about)), 1);
+  EXPECT_EQ(TextAt(stranger.Call("joinChannel", about), "channel/grant_status"), "0");
+  Press(server, TextAt(stranger.Call("addSubscription", about), "url"), "pay=1");
+  EXPECT_EQ(server.Query("SELECT grant_status FROM member WHERE channel_id = '" + open +
+                         "' AND uid = '" + stranger.uid + "'"),
+            "1\n");
+}
+
+TEST_F(Memberships, WhoGetsACommunityGoesByTheirPresentName) {
+  const std::string sold = Create({{"price", "199"}});
+  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", sold}}), "url"), "pay=1");
+  guest.Call("leaveChannel", {{"channel_sn", sold}});
+  guest.Call("modifyUserData", {{"name", "阿吉"}});
+  owner.Call("deleteAccount");
+  const DocNode seen = guest.Call("searchChannels", {{"filter", sold}, {"is_serial", "1"}});
+  EXPECT_EQ(TextAt(seen, "channel_list/owner/name"), "阿吉");
+}
+
 TEST_F(Memberships, ACommunityWithoutMembersIsClosed) {
   const std::string closed = Create({{"is_public", "0"}, {"is_searchable", "1"}});
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", closed}, {"join_answer", "想學"}})),
