@@ -188,6 +188,23 @@ TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/a/theirs", "102/100/1/c/", "-101"));
 }
 
+TEST_F(PostEditTest, TheKeysReachTheButtonThatRemovesAnAttachment) {
+  EditPictures();
+  editor_.Require("PicButton")->SetFocus();
+  const auto is_on_attachment = [this] {
+    const KW_Control* const focus = stage_.manager().desktop().focus();
+    return focus && editor_.Require("ItemPanel")->bounds().Contains({focus->left(), focus->top()});
+  };
+  for (int i = 0; i < 10 && !is_on_attachment(); ++i) Do("key=tab");
+  Do("key=enter");  // that of "a"
+  Do("key=tab");
+  Do("key=enter");  // "b" has taken its place
+  EXPECT_TRUE(is_on_attachment());
+  Press(OptionButton::kAction);
+  AnswerPosts(pictures_);
+  EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/b/<b>trip</b>", "-101", "-102"));
+}
+
 TEST_F(PostEditTest, ATextThatTheServerWouldRefuseStaysInTheEditor) {
   editor_.NewPost(channel_);
   Enter(editor_);

@@ -17,7 +17,6 @@ namespace quorli {
 AttachmentGrid::AttachmentGrid(CustomUI& screen)
     : screen_(screen),
       panel_(*screen.Require("ItemPanel")),
-      delete_mark_(*screen.Require("DeletePanel")),
       play_mark_(*screen.Require("PlayPanel")),
       file_plate_(screen.project()) {
   panel_.on_after_draw = [this] { Draw(); };
@@ -27,6 +26,7 @@ AttachmentGrid::AttachmentGrid(CustomUI& screen)
   screen.Handle<Point>(UIEventId::kPointerReleased,
                        [this](Point point) { return OnRelease(point); });
   screen.Listen(UIEventId::kImageDownloaded, [this] { LayOut(); });
+  screen.EachFrame([this](float) { PlaceDeleteButtons(); });
   screen.AddInput([this] {
     std::string files;
     for (const Attachment& item : items_) {
@@ -83,11 +83,6 @@ Rect AttachmentGrid::GetCell(size_t index) const {
   return cells_[index].MovedBy(panel_.left(), panel_.top());
 }
 
-Rect AttachmentGrid::GetDeleteMark(const Rect& cell) const {
-  const int side = delete_mark_.width();
-  return Rect::At(cell.right - side - side / 4, cell.top + side / 4, side, side);
-}
-
 std::optional<size_t> AttachmentGrid::ItemAt(Point point) const {
   for (size_t i = 0; i < cells_.size(); ++i) {
     if (GetCell(i).Contains(point)) return i;
@@ -123,7 +118,47 @@ void AttachmentGrid::DrawItem(const ContentData& item, const Rect& cell) const {
     DrawIn(play_mark_, Rect::At((cell.left + cell.right - side) / 2,
                                 (cell.top + cell.bottom - side) / 2, side, side));
   }
-  DrawIn(delete_mark_, GetDeleteMark(cell));
+}
+
+// --- The buttons ---
+
+void AttachmentGrid::PlaceDeleteButtons() {
+  while (delete_buttons_.size() < items_.size()) AddDeleteButton();
+  const size_t shown = drag_ && drag_->has_moved ? 0 : items_.size();
+  for (size_t i = 0; i < delete_buttons_.size(); ++i) {
+    KW_Control& button = *delete_buttons_[i];
+    const bool is_shown = i < shown;
+    if (button.visible() != is_shown) button.SetVisible(is_shown);
+    if (!is_shown) continue;
+    const Rect cell = GetCell(i);
+    const int gap = button.width() / 4;
+    button.SetPosition(cell.right - button.width() - gap, cell.top + gap);
+  }
+}
+
+void AttachmentGrid::AddDeleteButton() {
+  KW_Project& project = screen_.project();
+  auto copy = std::make_unique<KW_Object>(ControlType::kBitButton, "DeleteButton");
+  copy->ApplyProperties(project.FindObject("DeletePanel")->GetProperties());
+  KW_Control& button = project.AddObject(std::move(copy)).control();
+  button.on_click = [this, &button] {
+    Remove(std::ranges::find(delete_buttons_, &button) - delete_buttons_.begin());
+  };
+  project.desktop().AddControl(button);
+  button.PlaceInFrontOf(panel_);
+  delete_buttons_.push_back(&button);
+}
+
+// What takes its place keeps a button of its own, which a double click doesn't press.
+void AttachmentGrid::Remove(size_t index) {
+  const bool has_focus = delete_buttons_[index]->focused();
+  items_.erase(items_.begin() + index);
+  const auto removed = delete_buttons_.begin() + index;
+  std::rotate(removed, removed + 1, delete_buttons_.end());
+  if (has_focus && !items_.empty()) {
+    delete_buttons_[std::min(index, items_.size() - 1)]->SetFocus();
+  }
+  LayOut();
 }
 
 // --- The pointer ---
@@ -151,12 +186,12 @@ bool AttachmentGrid::OnRelease(Point point) {
   const std::optional<size_t> target = ItemAt(point);
   if (!target) return true;
   const Attachment item = items_[drag.index];
-  if (!drag.has_moved && !GetDeleteMark(GetCell(drag.index)).Contains(point)) {
+  if (!drag.has_moved) {
     on_tap(item);
     return true;
   }
   items_.erase(items_.begin() + drag.index);
-  if (drag.has_moved) items_.insert(items_.begin() + *target, item);
+  items_.insert(items_.begin() + *target, item);
   LayOut();
   return true;
 }

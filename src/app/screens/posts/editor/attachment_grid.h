@@ -37,22 +37,24 @@ class AttachmentGrid {
   std::vector<Rect> PlaceCells() const;
   // These are in the window.
   Rect GetCell(size_t index) const;
-  Rect GetDeleteMark(const Rect& cell) const;
   std::optional<size_t> ItemAt(Point point) const;
 
   void Draw() const;
   void DrawItem(const ContentData& item, const Rect& cell) const;
+  void PlaceDeleteButtons();
+  void AddDeleteButton();
+  void Remove(size_t index);
   bool OnPress(Point point);
   bool OnMove(Point point);
   bool OnRelease(Point point);
 
   CustomUI& screen_;
   KW_Control& panel_;
-  KW_Control& delete_mark_;
   KW_Control& play_mark_;
   const FilePlate file_plate_;
   std::vector<Attachment> items_;
-  std::vector<Rect> cells_;  // on the panel
+  std::vector<Rect> cells_;                  // on the panel
+  std::vector<KW_Control*> delete_buttons_;  // of the items, then hidden ones
   std::optional<Drag> drag_;
 };
 
