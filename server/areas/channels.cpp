@@ -324,11 +324,6 @@ void LetGoName(Call& call, const std::string& uid) {
       {{"channel", call.Get("channel_sn")}, {"uid", uid}});
 }
 
-// Where not everybody may be, whoever was removed needs a yes to come back, whatever they have.
-constexpr char kNeedsYes[] =
-    "SELECT 1 FROM member JOIN channel ON id = channel_id WHERE channel_id = :channel_sn "
-    "AND uid = asker() AND was_removed AND (is_hidden OR NOT is_public)";
-
 void JoinChannel(Call& call) {
   const std::string channel = call.GetRequired("channel_sn");
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND review_status = 1"),
@@ -344,8 +339,12 @@ void JoinChannel(Call& call) {
       "SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn AND uid = asker() AND is_paid";
   const bool has_paid =
       call.Has(ticket + " UNION ALL SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock");
-  const bool needs_yes = call.Has(kNeedsYes);
-  Call::Require(grant != kPending || (has_paid && !needs_yes), kUnderReview);
+  // Where not everybody may be, whoever was removed needs a yes to come back, whatever they have.
+  const bool needs_yes = call.Has(
+      "SELECT 1 FROM member JOIN channel ON id = channel_id WHERE channel_id = :channel_sn "
+      "AND uid = asker() AND was_removed AND (is_hidden OR NOT is_public)");
+  Call::Require(grant != kPending || has_paid, kUnderReview);
+  if (grant == kPending && needs_yes) return AnswerChannel(call);  // they read meanwhile
   const bool is_blocked = call.Has(
       "SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
       "AND uid = asker()");
@@ -1030,8 +1029,7 @@ std::string FindMemberNotice(Database& database, int64_t method, const Values& m
 
 void AdmitBuyer(Call& call, const std::string& channel) {
   call.SetField("channel_sn", channel);
-  const bool awaits_yes = call.Has(std::string(kNeedsYes) + " AND grant_status = 0");
-  if (!awaits_yes) JoinChannel(call);
+  JoinChannel(call);
 }
 
 void AdmitNewcomer(Call& call, const std::string& uid) {

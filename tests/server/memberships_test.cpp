@@ -142,7 +142,8 @@ TEST_F(Memberships, WhoWasPutOutNeedsAYesWhateverTheyHave) {
       EXPECT_EQ(TextAt(seen, field), *way.order ? "1" : "0") << "may only read";
     EXPECT_EQ(StateOf(member.Call("getChatList", about)), way.reads_class) << name;
     EXPECT_EQ(StateOf(member.Call("getTopicList", about)), way.reads_topics) << name;
-    EXPECT_EQ(StateOf(member.Call("joinChannel", about)), 3) << "the request waits";
+    EXPECT_EQ(StateOf(member.Call("joinChannel", about)), *way.order ? 1 : 3)
+        << "the request waits";
     EXPECT_EQ(StateOf(owner.Call("handleJoinRequest", about)), 1) << name;
     EXPECT_EQ(StateOf(member.Call("sendTopic", about)), 1) << name;
   }
@@ -258,21 +259,27 @@ TEST_F(Memberships, WhoPaysIsInWithoutWaiting) {
   EXPECT_EQ(TextAt(stranger.Call("joinChannel", join), "channel/grant_status"), "1");
 }
 
-TEST_F(Memberships, WhoWasPutOutOfAnOpenCommunityIsInAsSoonAsTheyPay) {
-  const std::string open = Create({{"price", "199"}, {"auth_bypass_pay", "1"}});
-  const Fields about{{"channel_sn", open},
-                     {"target_uid", stranger.uid},
-                     {"join_answer", "想學"},
-                     {"is_accept", "1"},
-                     {"method", "3"}};
-  stranger.Call("joinChannel", about);
-  owner.Call("handleJoinRequest", about);
-  EXPECT_EQ(StateOf(owner.Call("handleChannelMember", about)), 1);
-  EXPECT_EQ(TextAt(stranger.Call("joinChannel", about), "channel/grant_status"), "0");
-  Press(server, TextAt(stranger.Call("addSubscription", about), "url"), "pay=1");
-  EXPECT_EQ(server.Query("SELECT grant_status FROM member WHERE channel_id = '" + open +
-                         "' AND uid = '" + stranger.uid + "'"),
-            "1\n");
+TEST_F(Memberships, WhoWasPutOutAndPaysIsInOrReadsUntilSomebodySaysYes) {
+  for (const bool is_open : {true, false}) {
+    const std::string sold = Create(
+        {{"price", "199"}, {"auth_bypass_pay", "1"}, {"is_public", std::to_string(is_open)}});
+    const Fields about{{"channel_sn", sold},
+                       {"target_uid", stranger.uid},
+                       {"join_answer", "想學"},
+                       {"is_accept", "1"},
+                       {"method", "3"}};
+    stranger.Call("joinChannel", about);
+    owner.Call("handleJoinRequest", about);
+    EXPECT_EQ(StateOf(owner.Call("handleChannelMember", about)), 1);
+    EXPECT_EQ(TextAt(stranger.Call("joinChannel", about), "channel/grant_status"), "0");
+    Press(server, TextAt(stranger.Call("addSubscription", about), "url"), "pay=1");
+    EXPECT_EQ(server.Query("SELECT grant_status FROM member WHERE channel_id = '" + sold +
+                           "' AND uid = '" + stranger.uid + "'"),
+              is_open ? "1\n" : "0\n");
+    const DocNode joined = stranger.Call("joinChannel", about);  // as programs do then
+    EXPECT_EQ(TextAt(joined, "channel/grant_status"), "1");
+    EXPECT_EQ(TextAt(joined, "channel/is_muted"), is_open ? "0" : "1");
+  }
 }
 
 TEST_F(Memberships, WhoGetsACommunityGoesByTheirPresentName) {
