@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <set>
 
+#include "app/core/input/text_focus.h"
 #include "app/core/screen/custom_ui.h"
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
@@ -19,7 +20,9 @@
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/label.h"
+#include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "platform/soft_keyboard.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/private_home.h"
 #include "tests/support/paths.h"
@@ -212,6 +215,55 @@ TEST_P(SampleTest, TabLeadsOnlyToWhatCanBeClicked) {
       EXPECT_EQ(desktop.ControlAt(middle.x, middle.y), &stop) << DescribeControl(stop);
     }
   }
+}
+
+class NoKeyboard : public SoftKeyboard {
+ public:
+  bool Show(const std::string&, int, int) override { return false; }
+  bool Hide() override { return false; }
+};
+
+// What Tab leads to from the control that has the focus, until it is back there.
+std::vector<std::string> WalkRound(Stage& stage, bool back) {
+  constexpr int kMostSteps = 200;
+  const KW_Desktop& desktop = stage.manager().desktop();
+  const KW_Control* const first = desktop.focus();
+  const KW_Control* last = first;
+  std::vector<std::string> stops;
+  for (int i = 0; i < kMostSteps; ++i) {
+    if (back) stage.input().KeyDown(KeyCode::kShift);
+    stage.input().KeyDown(KeyCode::kTab);
+    stage.input().KeyUp(KeyCode::kTab);
+    if (back) stage.input().KeyUp(KeyCode::kShift);
+    stage.Wait(0.3f);  // until the page has scrolled there
+    const KW_Control* const focus = desktop.focus();
+    if (focus == first || !focus) break;
+    // A table has stops of its own.
+    if (std::exchange(last, focus) != focus) stops.push_back(DescribeControl(*focus));
+  }
+  return stops;
+}
+
+// Some controls are shown only while a field is written in, which also grows with its text.
+TEST_P(SampleTest, TabLeadsRoundAllStopsEitherWay) {
+  UsePrivateHome();
+  LoadStringPresets();
+  SoftKeyboard::Install(std::make_unique<NoKeyboard>());
+  Stage stage({640, 960});
+  KW_Desktop& desktop = stage.manager().desktop();
+  const TextFocus text_focus(desktop);
+  ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+  stage.Wait(0.5f);
+  stage.Do("key=tab");
+  stage.Wait(0.3f);
+  for (KW_Control* control : std::vector(desktop.controls())) {
+    auto* const field = dynamic_cast<KW_RichEdit*>(control);
+    if (field && desktop.TakesInput(*field)) field->SetText("1\n2\n3\n4");
+  }
+  std::vector<std::string> stops = WalkRound(stage, /*back=*/false);
+  std::ranges::reverse(stops);
+  EXPECT_EQ(WalkRound(stage, /*back=*/true), stops);
+  desktop.on_focus_changed = nullptr;
 }
 
 // The vertical bars of what is in sight, and of what it contains.

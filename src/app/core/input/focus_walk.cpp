@@ -30,27 +30,31 @@ bool IsBeyondPage(const KW_Control& control, const UI& screen) {
   return bar && bar->HasRange() && !MainFrameUI::GetPageRect().Contains(GetMiddle(control));
 }
 
-// Whether people read it later.
-bool IsBehind(const KW_Control& control, const KW_Control& other) {
-  const int y = GetMiddle(control).y;
-  return y > other.bottom() || (y >= other.top() && control.left() >= other.right());
-}
-
 bool StandsBeside(const KW_Control& control, const KW_Control& other) {
   const int y = GetMiddle(control).y;
   return y >= other.top() && y <= other.bottom();
 }
 
-// Line by line, each from the left.
+// From the left, and from the top. A tall one stands beside all the lines of its neighbours.
+bool IsReadBefore(const KW_Control& control, const KW_Control& other) {
+  const Point middle = GetMiddle(control);
+  const Point other_middle = GetMiddle(other);
+  if (!StandsBeside(control, other) && !StandsBeside(other, control)) {
+    return middle.y < other_middle.y;
+  }
+  return middle.x < other.left() && other_middle.x > control.right();
+}
+
+// Those that lie on each other from the top.
 void SortForReading(std::vector<KW_Control*>& stops) {
   std::ranges::stable_sort(stops, {}, [](const KW_Control* stop) { return GetMiddle(*stop).y; });
-  for (auto line = stops.begin(); line != stops.end();) {
-    const auto end = std::find_if(line, stops.end(), [line](const KW_Control* stop) {
-      return !StandsBeside(*stop, **line) || !StandsBeside(**line, *stop);
-    });
-    std::stable_sort(
-        line, end, [](const KW_Control* a, const KW_Control* b) { return a->left() < b->left(); });
-    line = end;
+  for (auto next = stops.begin(); next != stops.end(); ++next) {
+    const auto is_next = [&](const KW_Control* stop) {
+      return std::none_of(next, stops.end(),
+                          [stop](const KW_Control* other) { return IsReadBefore(*other, *stop); });
+    };
+    const auto found = std::find_if(next, stops.end(), is_next);
+    if (found != stops.end()) std::rotate(next, found, found + 1);
   }
 }
 
@@ -154,7 +158,7 @@ void FocusWalk::Go(bool back, bool to_fields) {
   } else if (IsPressInFront()) {
     // A click on a button gives it no focus, and another may have hidden itself.
     next = std::ranges::find_if(stops, [&](const KW_Control* stop) {
-      return back ? IsBehind(*pressed_, *stop) : IsBehind(*stop, *pressed_);
+      return back ? IsReadBefore(*stop, *pressed_) : IsReadBefore(*pressed_, *stop);
     });
   }
   if (next == stops.end() && !desktop.focus() && !back) next = std::ranges::find_if(stops, IsField);
