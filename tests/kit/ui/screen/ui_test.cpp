@@ -227,6 +227,7 @@ TEST_F(UITest, ADialogHasItsFocusAgainOnlyWhenItComesBackFromTheNextOne) {
   take_offer();
   EXPECT_TRUE(offer.IsVisible());
   EXPECT_FALSE(button.focused()) << "the next one follows at once";
+  page.on_log = nullptr;  // it closes later than `next` is there
 }
 
 // --- Questions ---
