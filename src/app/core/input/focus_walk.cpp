@@ -10,6 +10,7 @@
 #include "kit/ui/controls/check_box.h"
 #include "kit/ui/controls/edit.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/html/html_viewer.h"
 #include "kit/ui/look.h"
 #include "kit/ui/screen/ui_manager.h"
 
@@ -65,6 +66,14 @@ bool IsInBars(const KW_Control* control) {
 
 bool IsButton(const KW_Control* control) {
   return dynamic_cast<const KW_Button*>(control) || dynamic_cast<const KW_CheckBox*>(control);
+}
+
+Rect GetFramedPlace(const KW_Control& focus) {
+  const auto* const field = dynamic_cast<const KW_EditBase*>(&focus);
+  if (field && field->plate()) return field->plate()->bounds();
+  const auto* const text = dynamic_cast<const KW_HTMLViewer*>(&focus);
+  const std::optional<Rect> link = text ? text->GetChosenLink() : std::nullopt;
+  return link ? link->Inset(-link->height() / 4) : focus.bounds();
 }
 
 bool MovesInList(KeyCode key) {
@@ -194,7 +203,7 @@ void FocusWalk::Draw() const {
   const auto* const field = dynamic_cast<const KW_EditBase*>(focus);
   if (!focus || !(field ? uses_keys_ : shows_focus_)) return;
   const bool has_choice = focus->get_chosen_point && focus->get_chosen_point();
-  if (!has_choice) DrawFocusFrame((field && field->plate() ? field->plate() : focus)->bounds());
+  if (!has_choice) DrawFocusFrame(GetFramedPlace(*focus));
 }
 
 }  // namespace quorli

@@ -13,6 +13,10 @@ namespace quorli {
 KW_HTMLViewer::KW_HTMLViewer() {
   font_.color = {0, 0, 0, 1};
   SetColor({1, 1, 1, 1});
+  on_key_down = [this](KeyCode key) {
+    return (key == KeyCode::kTab || key == KeyCode::kBackTab) &&
+           ChooseNextLink(/*back=*/key == KeyCode::kBackTab);
+  };
 }
 
 // --- Text ---
@@ -36,7 +40,9 @@ void KW_HTMLViewer::LayOut(int max_lines) {
                      .has_small_pictures = document_ != &own_document_});
   if (document_ != &own_document_) return;
   laid_out_width_ = width();
-  hovered_run_ = nullptr;
+  hovered_run_ = chosen_run_ = nullptr;
+  tab_stop_ = on_link && !FindLinks().empty();
+  if (tab_stop_) on_click = [this] { PressChosenLink(); };
   form_is_old_ = true;
   AdoptBody();
 }
@@ -142,6 +148,7 @@ const HTMLRun* KW_HTMLViewer::ElementAt(int x, int y, bool links_only) const {
 
 bool KW_HTMLViewer::OnMouseDown(MouseButton button, int x, int y) {
   const bool handled = KW_BitPanel::OnMouseDown(button, x, y);
+  chosen_run_ = nullptr;
   const HTMLRun* const link = ElementAt(x, y, /*links_only=*/true);
   if (!link || !on_link) return handled;
   on_link(std::string(link->link));
@@ -175,6 +182,48 @@ void KW_HTMLViewer::SetHovered(const HTMLRun* run) {
   if (link == hovered_link_) return;
   hovered_link_ = link;
   if (on_link_hover) on_link_hover(link);
+}
+
+// --- Keys ---
+
+// A click on the text chooses none.
+void KW_HTMLViewer::SetFocus() {
+  KW_BitPanel::SetFocus();
+  chosen_run_ = nullptr;
+  if (!hovered()) ChooseNextLink(/*back=*/false);
+}
+
+std::vector<const HTMLRun*> KW_HTMLViewer::FindLinks() const {
+  std::vector<const HTMLRun*> links;
+  std::string_view last;
+  for (const HTMLRun* const run : own_document_.GetRuns()) {
+    if (run->IsLink() && run->link != last) links.push_back(run);
+    last = run->link;
+  }
+  return links;
+}
+
+std::optional<Rect> KW_HTMLViewer::GetChosenLink() const {
+  if (!chosen_run_) return std::nullopt;
+  const Point origin = DocumentOrigin();
+  const Rect place = chosen_run_->bounds().MovedBy(left() + origin.x, top() + origin.y);
+  const int middle = (place.top + place.bottom) / 2;
+  return middle >= top() && middle <= bottom() ? std::optional(place) : std::nullopt;
+}
+
+void KW_HTMLViewer::PressChosenLink() {
+  if (GetChosenLink()) on_link(std::string(chosen_run_->link));
+}
+
+bool KW_HTMLViewer::ChooseNextLink(bool back) {
+  std::vector<const HTMLRun*> links = FindLinks();
+  if (back) std::ranges::reverse(links);
+  const auto chosen = std::ranges::find(links, chosen_run_);
+  const auto next = chosen == links.end() ? links.begin() : chosen + 1;
+  if (next == links.end()) return false;
+  chosen_run_ = *next;
+  bars_.Show(chosen_run_->bounds().MovedBy(margin_, margin_));
+  return true;
 }
 
 // --- Drawing ---

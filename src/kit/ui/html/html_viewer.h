@@ -1,8 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "kit/ui/controls/docked_scrollbars.h"
 #include "kit/ui/controls/panel.h"
@@ -12,7 +14,8 @@ namespace quorli {
 
 class HTMLForm;
 
-// Shows a rich text and reports its links. It scrolls what is larger than itself.
+// Shows a rich text and reports its links, which Tab chooses and Enter presses. It scrolls what is
+// larger than itself.
 //
 // A list has one hidden viewer that lays out and draws the texts of all its rows. Each row keeps
 // its own document, and lends it:
@@ -59,6 +62,9 @@ class KW_HTMLViewer : public KW_BitPanel {
   // The run at a point of the control, or none. Its edge doesn't belong to it.
   const HTMLRun* ElementAt(int x, int y, bool links_only) const;
 
+  // Where the link is that the keys have chosen, in the window. None while it is out of sight.
+  std::optional<Rect> GetChosenLink() const;
+
   const KW_Font& font() const { return font_; }
   void SetFont(const KW_Font& font) { font_ = font; }
   KW_Scrollbar& scrollbar() { return bars_.vertical(); }
@@ -81,6 +87,7 @@ class KW_HTMLViewer : public KW_BitPanel {
   bool OnMouseWheel(int steps) override;
   bool OnKeyDown(KeyCode key) override;
   void OnMouseLeave() override;
+  void SetFocus() override;
 
  protected:
   void DrawBackground() override;
@@ -95,6 +102,11 @@ class KW_HTMLViewer : public KW_BitPanel {
   void DrawDocument();
   void DrawRun(const HTMLRun& run, Point place);
   void SetHovered(const HTMLRun* run);
+  // One run of each link.
+  std::vector<const HTMLRun*> FindLinks() const;
+  // The one after the chosen one, or before it. False at the end.
+  bool ChooseNextLink(bool back);
+  void PressChosenLink();
 
   std::string text_;
   HTMLDocument own_document_;
@@ -113,6 +125,7 @@ class KW_HTMLViewer : public KW_BitPanel {
   int margin_ = 4;
   int line_spacing_ = 0;
   const HTMLRun* hovered_run_ = nullptr;  // of the own document
+  const HTMLRun* chosen_run_ = nullptr;   // likewise, with the keys
   std::string hovered_link_;
 };
 

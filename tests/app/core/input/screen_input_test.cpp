@@ -3,6 +3,7 @@
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/edit_base.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/html/html_viewer.h"
 #include "tests/app/core/stage_fixture.h"
 #include "tests/support/memory_clipboard.h"
 #include "texts/common.h"
@@ -168,6 +169,44 @@ TEST_F(StageFixture, TypingReplacesTheLineThatTabHasLedTo) {
   stage_.manager().desktop().SetFocus(nullptr);
   Do("type=0");
   EXPECT_EQ(price.text(), "3000");
+}
+
+TEST_F(StageFixture, TabLeadsFromLinkToLinkAndEnterPressesThem) {
+  auto& form = Open<TestPage>("loginselectui.xml");
+  auto& text = *form.project().Find<KW_HTMLViewer>("InfoHTML");
+  std::vector<std::string> pressed;
+  text.on_link = [&](const std::string& link) { pressed.push_back(link); };
+  text.Refresh();
+  KW_Control& above = *form.project().Find("RegisterButton");
+  KW_Control& below = *form.project().Find("ServiceButton");
+  above.on_click = below.on_click = [] {};
+  above.SetFocus();
+  Do("key=tab");
+  Do("key=enter");
+  Do("key=tab");
+  Do("key=enter");
+  EXPECT_THAT(pressed, testing::ElementsAre("eula", "privacy"));
+  Do("key=tab");
+  EXPECT_TRUE(below.focused());
+
+  // What lies below comes into sight.
+  text.SetText("<a href=first>1</a><br>2<br>3<br>4<br>5<br><a href=last>6</a>");
+  pressed.clear();
+  above.SetFocus();
+  stage_.Wait(0.1f);
+  Do("key=tab");
+  Do("key=tab");
+  Do("key=enter");
+  EXPECT_THAT(pressed, testing::ElementsAre("last"));
+
+  // The pointer presses only what is under it, and once.
+  text.SetText("<center>words <a href=link>a link</a> words</center>");
+  text.SetFocusable(true);
+  pressed.clear();
+  Do("click=InfoHTML~-150,0");
+  EXPECT_THAT(pressed, testing::IsEmpty());
+  Do("click=InfoHTML");
+  EXPECT_THAT(pressed, testing::ElementsAre("link"));
 }
 
 // The eye of the password would be in the way of who signs in.
