@@ -165,6 +165,13 @@ CREATE TEMP VIEW chosen_name AS
 SELECT m.channel_id, m.uid, m.is_proxy, iif(m.nickname = '', u.name, m.nickname) AS name
 FROM member m JOIN user u ON u.uid = m.uid;
 
+-- Whoever may speak again goes by their present name again.
+CREATE TEMP TRIGGER lets_go_name AFTER UPDATE OF grant_status, is_muted ON member
+WHEN NEW.grant_status = 1 AND NOT NEW.is_muted AND NOT NEW.is_proxy
+BEGIN
+  UPDATE member SET nickname = '', avatar = '' WHERE channel_id = NEW.channel_id AND uid = NEW.uid;
+END;
+
 -- Nobody can be taken for the channel itself, which greets newcomers, nor for those above them: what
 -- they are stands before such a name, where no name can push it out of sight. So it does when they
 -- call themselves what only others are.
@@ -316,14 +323,6 @@ Grant Admit(Call& call) {
   return kIn;
 }
 
-// Whoever may speak again goes by the present name again (KeepNames).
-void LetGoName(Call& call, const std::string& uid) {
-  call.database.Change(
-      "UPDATE member SET nickname = '', avatar = '' WHERE channel_id = :channel AND uid = :uid "
-      "AND grant_status = 1 AND NOT is_muted AND NOT is_proxy",
-      {{"channel", call.Get("channel_sn")}, {"uid", uid}});
-}
-
 void JoinChannel(Call& call) {
   const std::string channel = call.GetRequired("channel_sn");
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND review_status = 1"),
@@ -371,7 +370,6 @@ void JoinChannel(Call& call) {
       "is_proxy = 0, bypass_pay = bypass_pay OR excluded.bypass_pay, "
       "join_time = excluded.join_time, join_answer = excluded.join_answer, "
       "join_image = excluded.join_image");
-  LetGoName(call, call.asker);
   AnswerChannel(call);
   if (call.GetNumber("_grant") == kIn) {
     RemoveJoinNotices(call, channel, call.asker);
@@ -721,7 +719,6 @@ void HandleMember(Call& call) {
   } else {
     call.Change(action.change +
                 std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
-    LetGoName(call, call.Get("target_uid"));
   }
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
@@ -756,7 +753,6 @@ void PassOnChannel(Call& call) {
   call.Change(
       "INSERT INTO member (channel_id, uid, join_time) "
       "VALUES (:channel_sn, :target_uid, unixepoch()) ON CONFLICT DO UPDATE SET grant_status = 1");
-  LetGoName(call, heir);
   call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
   TellMember(call, channel, heir);
   TellOfNewOwner(call);
@@ -777,7 +773,6 @@ void HandleJoinRequest(Call& call) {
                : "UPDATE member SET grant_status = 2") +
           " WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"),
       kNotFound);
-  LetGoName(call, call.Get("target_uid"));
   EndNeedlessRenewals(call);
   AnswerMemberState(call);
   const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
@@ -952,7 +947,6 @@ constexpr CallEntry kCalls[] = {
        }
        if (call.Change("UPDATE member SET grant_status = 1 WHERE grant_status = 4 "
                        "AND channel_id = :channel_sn AND uid = :target_uid")) {
-         LetGoName(call, call.Get("target_uid"));
          TellMember(call, call.Get("channel_sn"), call.asker);
        }
        NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
