@@ -95,16 +95,18 @@ constexpr CallEntry kCalls[] = {
      }},
 };
 
-// New words stand behind a colon. Pictures have none, and whoever is out reads only those about
-// themselves.
+// New words stand behind a colon. Pictures have none, and whoever is out and has paid for nothing
+// reads only those about themselves.
 Notice CutForReader(Call& call, const std::string& uid, Notice change) {
   constexpr std::string_view kColon = "：";
   const size_t words = change.text.find(kColon);
   const bool may_read =
       change.subject == uid ||
       call.database
-          .Find("SELECT 1 FROM standing WHERE channel_id = :channel AND uid = :uid AND is_in",
-                {{"channel", change.channel}, {"uid", uid}})
+          .Find(
+              "SELECT 1 FROM standing WHERE channel_id = :channel AND uid = :uid AND is_in "
+              "UNION ALL SELECT 1 FROM stakeholder WHERE channel_id = :channel AND uid = :uid",
+              {{"channel", change.channel}, {"uid", uid}})
           .Next();
   if (!may_read || words + kColon.size() == change.text.size())
     change.text = change.text.substr(0, words);

@@ -359,7 +359,8 @@ void StartPostEdition(Call& call) {
 }
 
 std::vector<std::string> FindPosters(Call& call) {
-  return call.FindTexts("SELECT DISTINCT poster FROM post WHERE id IN (:post_sn, :_whole)");
+  return call.FindTexts(
+      "SELECT DISTINCT poster FROM post WHERE id IN (:post_sn, :_whole) OR root_id = :post_sn");
 }
 
 // With "root_sn" it is a further part of that post, such as a picture.
@@ -424,8 +425,8 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
   NotifyOfRemoval(call, call.FindTexts("SELECT pinned_by" + former), "拿掉了你置頂的貼文",
                   call.FindText("SELECT p.text" + former));
   call.Change(
-      "UPDATE channel SET pinned_post_id = :_pinned_post, "
-      "pinned_by = iif(:_pinned_post = '', '', asker()) WHERE id = :_channel");
+      "UPDATE channel SET pinned_post_id = :_pinned_post, pinned_by = iif(:_pinned_post = '', '', "
+      "iif(:_pinned_post = pinned_post_id, pinned_by, asker())) WHERE id = :_channel");
   TellChannel(call, channel, call.asker, RelayType::kChannel, DocNode("channel"));
 }
 

@@ -47,6 +47,12 @@ TEST_F(Posts, APosterHearsWhoOpensALockedPostToEverybody) {
   guest.Call("removePost", {{"post_sn", post}});
   EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"), SizeIs(2))
       << "it was read by then";
+
+  const std::string theirs = TextAt(Send(guest, "目錄", {{"locked", "1"}}), "post_info/id");
+  Send(owner, "一百個祕訣", {{"root_sn", theirs}});
+  Send(guest, "目錄", {{"post_sn", theirs}, {"locked", "0"}});
+  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"),
+            "「guest」讓沒付費的人也看得到你的貼文：目錄");
 }
 
 TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
@@ -106,6 +112,7 @@ TEST_F(Posts, WhoHasPinnedAPostHearsWhatBecomesOfIt) {
     return texts;
   };
   pin(owner, post);
+  pin(guest, post);  // where it stands already
   read_notices();
   Send(guest, "改用匯款", {{"post_sn", post}});
   EXPECT_THAT(read_notices(), ElementsAre("「guest」改寫了你回應過的貼文：原本是「週六集合」"));

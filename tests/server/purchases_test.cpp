@@ -436,6 +436,14 @@ TEST_F(Purchases, TheOwnerHearsWhatManagersMakeOfAClassThatIsSold) {
   expect_notice("刪了你的訊息：明天上課");
 }
 
+TEST_F(Purchases, WhoHasOnlyATicketHearsWhatTheyHadBought) {
+  Fields lesson = Plan(paid, "500");
+  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
+  lesson.push_back({"text", "只放音樂"});
+  owner.Call("submitSchedule", lesson);
+  EXPECT_THAT(TextAt(stranger.Call("getNotificationList"), "list/text"), HasSubstr("原本是「課"));
+}
+
 TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   Fields lesson = Plan(paid, "500");
   server.Query(kMakeManager);  // the guest
