@@ -33,6 +33,7 @@ int32_t ExplainSilence() {
     case HTTPRequest::Fault::kNeedsHttps:
       return Text::ServerNeedsHttps;
     case HTTPRequest::Fault::kNone:
+    case HTTPRequest::Fault::kFile:
       return Text::NoConnection;
   }
   return Text::NoConnection;
