@@ -492,9 +492,9 @@ TEST_F(WebViewDialogTest, ImpatientPeopleSeeThePageBeforeTheyPressThere) {
 TEST_F(WebViewDialogTest, NothingIsDraggedOutOfAPage) {
   site_.Add("/page",
             "<body style='margin:0'><iframe src=/wide style='border:0;height:300px;"
-            "width:70000px'></iframe>");
+            "width:34000px'></iframe>");
   site_.Add("/wide",
-            "<div id=all style='font-size:200px'>text<p style='position:absolute;left:69950px;"
+            "<div id=all style='font-size:200px'>text<p style='position:absolute;left:33950px;"
             "top:200px'>x</div><script>getSelection().selectAllChildren(all);"
             "addEventListener('dragstart', () => fetch('/dragged'));"
             "addEventListener('click', () => fetch('/clicked'))</script>");
