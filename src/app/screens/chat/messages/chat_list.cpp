@@ -115,6 +115,7 @@ void ChatList::FillItems() {
   is_locked_ = IsLockedForUser(*session_);
   const GCArray<Chat>& chats = session_->chat_list;
   next_ = is_waiting_ ? chats.size() : session_->FindStretch(place_);
+  // Behind the last gap there may be nothing but what the user has just sent.
   while (place_ == kEndOfRoom && next_ > 0 && !is_waiting_ && IsNearNewest(chats.At(next_ - 1))) {
     next_ = session_->FindStretch(chats.At(next_ - 1)->id);
   }

@@ -9,7 +9,8 @@
 namespace quorli {
 
 // The messages of one room, with a label above each day and a line above the first unread one. A
-// room is loaded in pieces: the list shows one of them, from gap to gap.
+// room is loaded in pieces: the list shows one of them, from gap to gap. Only at the end of the
+// room does it go on behind a gap of less than a page, which is soon filled.
 class ChatList final : public MessageList {
  public:
   ChatList(KW_Project& project, UI_ScrollCtrl& scroll);
@@ -54,6 +55,7 @@ class ChatList final : public MessageList {
   bool EndsAtNewest() const override { return ends_at_newest_; }
   std::optional<int> GetFirstUnseenPosition() const override;
 
+  // Whether at most a page of messages follows it.
   bool IsNearNewest(const RefPtr<Chat>& chat) const;
   void AddChats();
   void DrawPinnedDay() const;
