@@ -28,6 +28,8 @@ Stage::Stage(Size window) : window_(window.width, window.height) {
   manager_.Resize(window.width, window.height);
 }
 
+Stage::~Stage() { ReleaseClockForTest(); }
+
 Stage::CachePurge::~CachePurge() {
   ShutdownEffects();
   // The presets outlive the stage, and would point into the cache.

@@ -14,6 +14,7 @@ namespace quorli {
 class Stage {
  public:
   explicit Stage(Size window);
+  ~Stage();
 
   // Shows a layout without the code of its screen; null when there is none of that name.
   UI* OpenLayout(const std::string& name);
