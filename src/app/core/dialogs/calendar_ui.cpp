@@ -169,6 +169,9 @@ bool CalendarUI::OnKey(KeyCode key) {
       return TurnMonth(-1), true;
     case KeyCode::kPageDown:
       return TurnMonth(1), true;
+    case KeyCode::kEnter:
+      if (shown_.day == kNoDay) return PickDayAfter(0), true;
+      [[fallthrough]];
     default:
       return ConfirmOnEnter(key);
   }

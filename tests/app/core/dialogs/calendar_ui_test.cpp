@@ -8,6 +8,7 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 std::tm MakeDate(int year, int month, int day) {
   std::tm date{};
@@ -109,6 +110,17 @@ TEST_F(CalendarUITest, ListensToKeys) {
   EXPECT_EQ(GetCaption(), "2024年3月");
   Do("key=right");
   EXPECT_EQ(GetCaption(), "2024年3月1日");
+  Do("key=enter");
+  EXPECT_THAT(page_.answers, ElementsAre("CalendarUI=1"));
+}
+
+// The page would go on with its former date, and nobody would notice.
+TEST_F(CalendarUITest, EnterTakesNoMonthWithoutADay) {
+  Show(2024, 2, 27);
+  Do("key=page_down");
+  Do("key=enter");
+  EXPECT_EQ(GetCaption(), "2024年3月1日");
+  EXPECT_THAT(page_.answers, IsEmpty());
   Do("key=enter");
   EXPECT_THAT(page_.answers, ElementsAre("CalendarUI=1"));
 }
