@@ -191,6 +191,7 @@ void Outbox::Cancel(const OutgoingMessage& message) {
   }
   AskAboutDoubtful();
   SendNext(address);
+  store_.SaveState();
 }
 
 void Outbox::AskAboutDoubtful() {

@@ -47,7 +47,10 @@ class OutboxTest : public ChatTest {
   // As the next run of the program finds it.
   void Restart() {
     ASSERT_TRUE(store_.SaveState());
-    store_.outbox().Clear();
+    Crash();
+  }
+  void Crash() {
+    outbox_.Clear();
     ClearMediaFolder();
     ASSERT_TRUE(store_.LoadState(state_));
   }
@@ -90,9 +93,16 @@ TEST_F(OutboxTest, IsSavedAlsoWhileMoreIsOnItsWay) {
     Send(room_address_, "早安");
     store_.Update(0.6f);
   }
-  outbox_.Clear();
-  ASSERT_TRUE(store_.LoadState(state_));
+  Crash();
   EXPECT_THAT(outbox_.GetMessages(room_address_), Not(IsEmpty()));
+}
+
+TEST_F(OutboxTest, WhatIsCancelledDoesNotComeBackAfterACrash) {
+  Send(room_address_, "早安");
+  ASSERT_TRUE(store_.SaveState());
+  outbox_.Cancel(*outbox_.GetMessages(room_address_).front());
+  Crash();
+  EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
 }
 
 TEST_F(OutboxTest, ReadsTheKindsAsTheyWereSaved) {
