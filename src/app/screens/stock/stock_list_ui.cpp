@@ -98,21 +98,23 @@ void StockListUI::OnItemClick(StockItem& item, int part) {
 
 void StockListUI::Sell(const Item& item) {
   GameCenter& store = *GetGameCenter();
-  Await(sellItem(store, item, sell_dialog_->quantity(), sell_dialog_->price()),
-        [this, code = item.sub_type](const Reply& reply) {
-          if (reply.Is(SellItemRefusal::kPriceMoved)) {
-            GetStockCenter()->RenewQuote(code);
-            return ShowNotice(Text::SharePriceMoved);
-          }
-          if (reply.Is(CommonRefusal::kGone)) {
-            getUserData(*GetGameCenter(), "");  // who sold them elsewhere has more coins
-            return ShowNotice(Text::SharesHeldChanged);
-          }
-          if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::SharesNotSold));
-          const int32_t coins = GetGameCenter()->user.coins;
-          ShowNotice(GetText(Text::SharesSold, coins - *reply.Data<int32_t>(), coins));
-          RefreshItems();
-        });
+  std::string key;  // of its own: another sale isn't a change of this one
+  const CallHandle sale = store.AskOnce(
+      key, [&] { return sellItem(store, item, sell_dialog_->quantity(), sell_dialog_->price()); });
+  Await(sale, [this, code = item.sub_type](const Reply& reply) {
+    if (reply.Is(SellItemRefusal::kPriceMoved)) {
+      GetStockCenter()->RenewQuote(code);
+      return ShowNotice(Text::SharePriceMoved);
+    }
+    if (reply.Is(CommonRefusal::kGone)) {
+      getUserData(*GetGameCenter(), "");  // who sold them elsewhere has more coins
+      return ShowNotice(Text::SharesHeldChanged);
+    }
+    if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::SharesNotSold));
+    const int32_t coins = GetGameCenter()->user.coins;
+    ShowNotice(GetText(Text::SharesSold, coins - *reply.Data<int32_t>(), coins));
+    RefreshItems();
+  });
 }
 
 }  // namespace quorli

@@ -275,6 +275,33 @@ TEST_F(StockScreens, HeldSharesAreSoldUpToTheirNumber) {
   EXPECT_EQ(*server_.Find("sellItem")->GetParam("quantity"), "1");
 }
 
+// The page still shows those that may be sold already.
+TEST_F(StockScreens, AnotherSaleWaitsUntilItIsKnownWhatHasBecomeOfTheFirst) {
+  SignIn();
+  server_.idempotency = "first";
+  const KW_Label& notice = *Open<NoticeUI>().Require<KW_Label>("TextLabel");
+  Open<StockListUI>();
+  Answer("getItemList", R"("list":[{"id":"7","type":1,"sub_type":"1001","quantity":5}])");
+  Do("click=賣出");
+  Do("click=YesButton");
+  while (notice.caption() != GetText(Text::NotKnownYet)) {
+    ASSERT_NE(server_.Find("sellItem"), nullptr);
+    server_.Fail("sellItem");
+    stage_.Wait(1);
+    store_.Update(0);
+  }
+  Do("click=賣出");
+  Do("click=PlusButton");
+  Do("click=YesButton");
+  EXPECT_EQ(notice.caption(), GetText(Text::EarlierNotKnownYet));
+  store_.Update(0);
+  EXPECT_EQ(*server_.Find("sellItem")->GetParam("chsm"), "") << "it only asks, and sells nothing";
+  server_.idempotency = "repeated";
+  Answer("sellItem", R"("coins":50)");
+  Answer("getItemList", R"("list":[{"id":"7","type":1,"sub_type":"1001","quantity":4}])");
+  Do("see=" + GetText(Text::SharesHeld, 4));
+}
+
 TEST_F(StockScreens, SharesHaveNoPriceWithoutAQuote) {
   SignIn();
   Open<StockListUI>();
