@@ -44,6 +44,7 @@ std::string ServerProcess::Start(const char* name, std::string argument, Program
   posix_spawn_file_actions_init(&actions);
   posix_spawn_file_actions_adddup2(&actions, input[0], STDIN_FILENO);
   posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
+  posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
   std::string program = BuiltFile(name);
   char* arguments[] = {program.data(), argument.data(), nullptr};
   if (posix_spawn(&started->process, program.c_str(), &actions, nullptr, arguments, environ) != 0) {

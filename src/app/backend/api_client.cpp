@@ -59,6 +59,11 @@ void ApiClient::AddSessionParams(HTTPRequest& request) const {
   request.SetParam("otp", otp_);
 }
 
+bool ApiClient::IsOfThisSession(const HTTPRequest& request) const {
+  const std::string* const otp = request.GetParam("otp");
+  return !otp || *otp == otp_;
+}
+
 void ApiClient::AddChecksum(HTTPRequest& request) const {
   std::string text;
   for (const HTTPRequest::Param& param : request.params()) text += param.value;
@@ -246,12 +251,14 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
   if (answer.Succeeded()) change->finish(answer);
 }
 
-// The user waits for about half a minute, and is then told that nobody knows.
+// The user waits for about half a minute, and is then told that nobody knows. Whoever has signed
+// out doesn't wait: nothing more is done in their name.
 void ApiClient::WaitForAnswer(Change& change) {
   constexpr double kSecondsToDoubt = 20;
   const double now = ClockSeconds();
   if (change.first_failure == 0) change.first_failure = now;
-  const bool is_over = now - change.first_failure >= kSecondsToDoubt;
+  const bool is_over =
+      now - change.first_failure >= kSecondsToDoubt || !IsOfThisSession(*change.request);
   change.next_try = now + (is_over ? 10 : kPause);
   if (is_over && !std::exchange(change.is_in_doubt, true)) {
     change.EndWithoutAnswer(Reply::kInDoubt);
@@ -261,6 +268,10 @@ void ApiClient::WaitForAnswer(Change& change) {
 void ApiClient::SendChangesAgain() {
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
     if (change->is_under_way || ClockSeconds() < change->next_try) continue;
+    if (!change->is_in_doubt && !IsOfThisSession(*change->request)) {
+      WaitForAnswer(*change);
+      continue;
+    }
     if (change->is_in_doubt) {
       // With an empty checksum the server only tells what it remembers, and does nothing.
       if (!change->CanBeAskedAbout()) continue;

@@ -148,6 +148,7 @@ class ApiClient : public Store {
  private:
   void AddSessionParams(HTTPRequest& request) const;
   void AddChecksum(HTTPRequest& request) const;
+  bool IsOfThisSession(const HTTPRequest& request) const;
   bool IsRefused(const ApiCall& call) const { return call.traits & kMembersOnly && !IsSignedIn(); }
   bool IsInBackground(const ApiCall& call) const {
     return is_in_background_ || call.traits & kInBackground;

@@ -403,7 +403,7 @@ void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
 
 void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
   // Under its name it arrives once, and those behind it wait, so that all arrive in order.
-  if (reply.in_doubt()) return Start(message);
+  if (reply.in_doubt() && store_.IsSignedIn()) return Start(message);
   const bool is_chat = message.address.kind == Kind::kRoom;
   if (!reply.ok()) {
     // The message was removed meanwhile, and its other parts go with it.

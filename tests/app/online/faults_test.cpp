@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <csignal>
 #include <functional>
 #include <optional>
 #include <string>
@@ -159,6 +160,35 @@ TEST_F(LateAnswerTest, APartDoesNotWaitForARootThatArrivedWhileTheUserWasOut) {
   };
   client_.WaitUntil(has_ended);
   EXPECT_TRUE(has_ended());
+}
+
+TEST(FaultsTest, NothingIsSentForWhoeverHasSignedOut) {
+  ServerProcess server;
+  FaultyLine line(server.call_port());
+  Client client(server, line.port());
+  const RefPtr<ChatSession> room = EnterFirstRoom(client);
+  ASSERT_TRUE(room);
+  const OutboxAddress to = OutboxAddress::Of(*room);
+  const OutboxEntry entry{to.MakeRecord()};
+  entry.record->text = "Wait for me";
+  const auto has_failed = [&] { return client.store.outbox().GetMessages(to)[0]->HasFailed(); };
+  const auto is_there = [&] {
+    return !server.Query("SELECT id FROM chat WHERE text = 'Wait for me'").empty();
+  };
+
+  server.Stop(SIGKILL);
+  client.store.outbox().Send(to, {entry});
+  client.store.ResetSession();
+  server.Start();
+  const double end = ClockSeconds() + 2;  // the program tries every half second
+  client.WaitUntil([&] { return ClockSeconds() > end; });
+  EXPECT_FALSE(is_there());
+
+  ASSERT_TRUE(client.SignInAsReady());
+  ASSERT_EQ(client.store.outbox().GetMessages(to).size(), 1);
+  EXPECT_TRUE(has_failed());
+  client.store.outbox().Retry(*client.store.outbox().GetMessages(to)[0]);
+  EXPECT_TRUE(client.WaitUntil(is_there));
 }
 
 // The program is closed before it knows whether a post has arrived.
