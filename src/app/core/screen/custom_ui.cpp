@@ -512,6 +512,11 @@ std::string CustomUI::GetInput() const {
   return input;
 }
 
+void CustomUI::AwaitSave(const CallHandle& call, ReplyHandler handler) {
+  call.AfterDoubt(DuringVisit([this, saved = GetInput()](const Reply&) { known_input_ = saved; }));
+  Await(call, std::move(handler));
+}
+
 void CustomUI::Discard(std::function<void()> action) {
   const std::vector<CustomUI*> forms = GetForms(*this);
   if (std::ranges::none_of(forms, &CustomUI::HasUnsavedInput)) return action();

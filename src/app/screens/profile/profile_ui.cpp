@@ -53,7 +53,7 @@ void ProfileUI::BindControls(ContextObjects& context) {
   SetQuestion(1, [this] { AskForGender(); });
   SetTownFields(2, kCity, kDistrict, kZipCode);
   // What the user is typing comes first.
-  Listen(UIEventId::kUserDataChanged, [this] {
+  Listen({UIEventId::kUserDataChanged, UIEventId::kModifyUserDataAnswered}, [this] {
     if (!IsEditing()) ShowUser();
   });
   Listen(UIEventId::kImageDownloaded, [] { GetGameCenter()->user.LoadAvatar(); });
@@ -134,8 +134,8 @@ void ProfileUI::Save() {
            {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
-  Await(SaveChanges(opened_, draft, is_photo_unsaved_ ? new_photo_.path() : ""),
-        [this](const Reply& reply) { OnSaved(reply); });
+  AwaitSave(SaveChanges(opened_, draft, is_photo_unsaved_ ? new_photo_.path() : ""),
+            [this](const Reply& reply) { OnSaved(reply); });
 }
 
 void ProfileUI::OnSaved(const Reply& reply) {

@@ -96,7 +96,7 @@ Topic EditTopicUI::BuildTopic() const {
 void EditTopicUI::Submit() {
   if (!CheckForm({{!TrimBlanks(edit_->text()).empty(), Text::TopicIsEmpty}})) return;
   picture_.Upload([this] {
-    Await(SaveChanges(channel_, opened_, BuildTopic()), [this](const Reply& reply) {
+    AwaitSave(SaveChanges(channel_, opened_, BuildTopic()), [this](const Reply& reply) {
       if (reply.Is(CommonRefusal::kOutdated) && opened_.id.empty()) return ShowNewTopic();
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotSent));
       FinishWith(DialogResult::kOk);

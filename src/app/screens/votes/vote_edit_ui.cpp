@@ -147,7 +147,7 @@ void VoteEditUI::Submit() {
       if (const auto* const made = reply.Data<RefPtr<VoteEvent>>()) tell(**made);
     });
   }
-  Await(call, [this](const Reply& reply) {
+  AwaitSave(call, [this](const Reply& reply) {
     const auto* const stored = reply.Data<RefPtr<VoteEvent>>();
     if (!reply.ok() || !stored) return Tell(ExplainFailure(reply, Text::VoteNotSaved));
     vote_ = *stored;

@@ -282,7 +282,7 @@ void ScheduleEditBase::OnSubmit() {
 }
 
 void ScheduleEditBase::Submit(const Schedule& draft) {
-  Await(SaveChanges(opened_, draft), [this](const Reply& reply) {
+  AwaitSave(SaveChanges(opened_, draft), [this](const Reply& reply) {
     if (reply.ok()) return Tell(Text::ClassSaved, [this] { OnCancel(); });
     if (reply.Is(SubmitRefusal::kOwnerDecides)) return Tell(Text::OwnerChangesClass);
     if (!reply.Is(SubmitRefusal::kNoPayee)) {
