@@ -80,6 +80,14 @@ TEST_F(ChannelOptionTest, SuggestsOtherWordsOnlyForWords) {
   EXPECT_FALSE(sees("換個字"));
 }
 
+TEST_F(ChannelOptionTest, AMonthWithoutADayIsSearchedFromItsFirst) {
+  OpenMenu();
+  Click("DateButton");
+  Click("CalPrevPanel");
+  Click("OkButton");
+  EXPECT_THAT(Sent("getChatByDate", "date"), testing::EndsWith("/01"));
+}
+
 TEST_F(ChannelOptionTest, EnterKeepsTheHitsAndTheField) {
   OpenMenu();
   Do("type=ab");
