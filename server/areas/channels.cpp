@@ -131,11 +131,16 @@ FROM channel_name n JOIN channel c ON c.id = n.channel_id
 WHERE c.review_status = 1 AND (n.kept_until OR (resembles(c.name, n.name) AND (NOT c.is_hidden
   OR EXISTS (SELECT 1 FROM stakeholder WHERE channel_id = c.id AND uid <> c.creator))));
 
+-- Who has paid for a channel or the room of a class, until that is over.
+CREATE TEMP VIEW paid_entry AS
+SELECT channel_id, uid FROM active_subscription
+UNION ALL SELECT channel_id, uid FROM room_ticket WHERE is_paid;
+
 -- These two read one table alone, so that others can join them without looking at every row.
 
--- A user's permissions in a channel. People who have paid but are blocked (4), or wait for a yes
--- (0), are no members, but may still come in: to read, if they have subscribed, or else only to the
--- room of their class.
+-- A user's permissions in a channel. People who have paid but were blocked or turned down (4), or
+-- wait for a yes (0), are no members, but may still come in: to read, if they have subscribed, or else
+-- only to the room of their class.
 CREATE TEMP VIEW standing AS
 SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in, m.grant_status IN (0, 1, 4) AS may_come_in,
   m.grant_status = 1 OR (m.grant_status IN (0, 4) AND EXISTS (SELECT 1 FROM active_subscription a
@@ -203,18 +208,18 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
     AND is_in AND (NOT c.entry_limit OR may_read)) AS subscribe_count,
   iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
   iif(m.is_proxy OR c.creator = m.uid, c.welcome_msg, NULL) AS welcome_msg,
-  -- Programs show whoever may only read as a muted member.
+  -- Programs show whoever may only read as a muted member, and afterwards as removed.
   coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted OR m.only_reads, 0) AS is_muted,
-  coalesce(iif(m.only_reads, 1, m.grant_status), 0) AS grant_status,
+  coalesce(iif(m.only_reads, 1, min(m.grant_status, 3)), 0) AS grant_status,
   coalesce(m.is_proxy, 0) AS is_proxy,
   coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time, m.join_time,
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = c.id AND a.uid = asker())
     AS is_unlock,
   o.uid AS "owner.uid", o.name AS "owner.name", o.thumbnail AS "owner.thumbnail"
 FROM channel c
-LEFT JOIN (SELECT *, iif(grant_status = 0 AND was_removed, EXISTS (
-    SELECT 1 FROM stakeholder WHERE channel_id = member.channel_id AND uid = member.uid),
-    grant_status = 4) AS only_reads FROM member) m ON m.channel_id = c.id AND m.uid = asker()
+LEFT JOIN (SELECT *, iif(grant_status = 4 OR (grant_status = 0 AND was_removed), EXISTS (
+    SELECT 1 FROM paid_entry WHERE channel_id = member.channel_id AND uid = member.uid), 0)
+    AS only_reads FROM member) m ON m.channel_id = c.id AND m.uid = asker()
 LEFT JOIN channel_person o ON o.channel_id = c.id AND o.uid = c.creator;
 
 CREATE TEMP VIEW channel_member AS
@@ -260,9 +265,7 @@ void SearchChannels(Call& call) {
   if (call.GetFlag("is_serial")) {
     statement += "id = :filter";
   } else if (call.GetFlag("has_joined")) {
-    statement +=
-        "id IN (SELECT channel_id FROM member WHERE uid = asker() "
-        "AND grant_status IN (0, 1, 4))";
+    statement += "id IN (SELECT channel_id FROM member WHERE uid = asker()) AND grant_status < 2";
     statement +=
         " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, join_time DESC, id DESC";
   } else {
@@ -334,10 +337,8 @@ void JoinChannel(Call& call) {
       "UNION ALL SELECT -1");
   if (grant == kIn) return AnswerChannel(call);
   // What was paid for stays usable, whoever has closed the door since then.
-  const std::string ticket =
-      "SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn AND uid = asker() AND is_paid";
   const bool has_paid =
-      call.Has(ticket + " UNION ALL SELECT 1 FROM my_channel WHERE id = :channel_sn AND is_unlock");
+      call.Has("SELECT 1 FROM paid_entry WHERE channel_id = :channel_sn AND uid = asker()");
   // Where not everybody may be, whoever was removed needs a yes to come back, whatever they have.
   const bool needs_yes = call.Has(
       "SELECT 1 FROM member JOIN channel ON id = channel_id WHERE channel_id = :channel_sn "
@@ -347,10 +348,7 @@ void JoinChannel(Call& call) {
   const bool is_blocked = call.Has(
       "SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
       "AND uid = asker()");
-  Call::Require(!is_blocked || call.Has(ticket + " UNION ALL SELECT 1 FROM active_subscription "
-                                                 "WHERE type = 3 AND channel_id = :channel_sn "
-                                                 "AND uid = asker()"),
-                kBlocked);
+  Call::Require(!is_blocked || has_paid, kBlocked);
   Call::Require(has_paid || call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
                                      "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),
                 kFull);
@@ -762,6 +760,13 @@ void PassOnChannel(Call& call) {
   }
 }
 
+// Until what was paid is over, though no longer as a member.
+void LetSubscriberRead(Call& call) {
+  call.Change(
+      "UPDATE member SET grant_status = 4 WHERE (channel_id, uid) IN (SELECT channel_id, uid "
+      "FROM active_subscription WHERE channel_id = :channel_sn AND uid = :target_uid)");
+}
+
 void HandleJoinRequest(Call& call) {
   const bool is_accepted = call.GetFlag("is_accept");
   if (!is_accepted) RequireMayRemove(call);
@@ -773,9 +778,13 @@ void HandleJoinRequest(Call& call) {
                : "UPDATE member SET grant_status = 2") +
           " WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"),
       kNotFound);
+  const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
+  if (!is_accepted) {
+    EndRenewal(call, channel, member, "加入申請沒有通過");
+    LetSubscriberRead(call);
+  }
   EndNeedlessRenewals(call);
   AnswerMemberState(call);
-  const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
   NotifyOfChange(
       call,
       call.FindTexts("SELECT creator FROM channel JOIN member ON channel_id = id "
@@ -801,11 +810,7 @@ void BlockInChannel(Call& call) {
       call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
       kNotFound);
   EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));
-  // Whoever has paid for good goes on reading.
-  call.Change(
-      "UPDATE member SET grant_status = 4 WHERE (channel_id, uid) IN (SELECT channel_id, uid "
-      "FROM active_subscription WHERE type = 3 "
-      "AND channel_id = :channel_sn AND uid = :target_uid)");
+  LetSubscriberRead(call);
   call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_sn, :target_uid)");
   TellMember(call, call.Get("channel_sn"), call.asker);
 }
@@ -945,7 +950,9 @@ constexpr CallEntry kCalls[] = {
                         "WHERE channel_id = :channel_sn AND uid = :target_uid")) {
          return;
        }
-       if (call.Change("UPDATE member SET grant_status = 1 WHERE grant_status = 4 "
+       if (call.Change("UPDATE member SET grant_status = iif(EXISTS (SELECT 1 "
+                       "FROM paid_entry WHERE channel_id = :channel_sn AND uid = :target_uid), "
+                       "1, 3) WHERE grant_status = 4 "
                        "AND channel_id = :channel_sn AND uid = :target_uid")) {
          TellMember(call, call.Get("channel_sn"), call.asker);
        }

@@ -461,10 +461,11 @@ TEST_F(WhoMayNotSpeak, ReachesNobody) {
     }
   };
   for (const Standing silent : {kPaid, kUnpaid, kBlocked}) expect_unnoticed(silent);
-  // Whoever has paid once and for all still reads.
-  server.Query("UPDATE subscription SET type = 3, end_time = 0, auto_renewal = 0");
+  // Whoever has paid still reads, until the month is over.
   Manage("handleChannelMember", people[kPaid], {"method", "2"});
   Manage("channelBlockUser", people[kPaid], {"channel_id", channel});
+  expect_unnoticed(kPaid);
+  server.Query("UPDATE subscription SET end_time = 1 WHERE uid = '" + people[kPaid].uid + "'");
   expect_unnoticed(kPaid);
 }
 
@@ -502,7 +503,6 @@ TEST_F(WhoMayNotSpeak, IsNamedNowhereToWhoeverHasBlockedThem) {
 }
 
 TEST_F(WhoMayNotSpeak, ReadsAndWatchesWhatWasPaid) {
-  server.Query("UPDATE subscription SET type = 3, end_time = 0, auto_renewal = 0");
   Pay(people[kUnpaid].Call("signupSchedule", {{"schedule_sn", ids["schedule_sn"]}}));
   const std::set<std::string> of_class{"secret-stream", "secret-audio", "secret-material"};
   EXPECT_EQ(FindSecrets(people[kUnpaid]), of_class);
@@ -517,6 +517,9 @@ TEST_F(WhoMayNotSpeak, ReadsAndWatchesWhatWasPaid) {
     EXPECT_EQ(FindSecrets(people[buyer]), paid);
   }
   EXPECT_GT(FindSecrets(people[kTicketHolder]).size(), of_class.size());
+  server.Query("UPDATE subscription SET end_time = 1");
+  EXPECT_THAT(FindSecrets(people[kPaid]), testing::IsEmpty());
+  EXPECT_EQ(FindSecrets(people[kTicketHolder]), of_class);
 }
 
 TEST(AccessTable, NamesEveryCall) {

@@ -1,5 +1,6 @@
 #include <functional>
 
+#include "kit/base/string_list.h"
 #include "tests/server/channel_fixture.h"
 
 namespace quorli {
@@ -43,8 +44,9 @@ class Memberships : public ChannelTest {
   std::string DescribeRest(const TestClient& member) {
     const std::string of_member = " WHERE uid = '" + member.uid + "'";
     return server.Query(
-        "SELECT 'grant', grant_status, 'manager', is_proxy, 'free', bypass_pay, 'pinned', pin_time,"
-        " 'name', nickname, 'answer', join_answer, 'left', leave_time > 0 FROM member" +
+        "SELECT 'grant', min(grant_status, 3), 'manager', is_proxy, 'free', bypass_pay, "
+        "'pinned', pin_time, 'name', nickname, 'answer', join_answer, 'left', leave_time > 0 "
+        "FROM member" +
         of_member + " AND channel_id = '" + paid +
         "'; SELECT 'subscription', status, auto_renewal "
         "FROM subscription" +
@@ -86,6 +88,39 @@ TEST_F(Memberships, EndTheSameWayHoweverSomebodyGoes) {
               "subscription 4 0\n"
               "told 你不在這個社群裡了，訂閱到期後不會再續。\n")
         << name;
+  }
+}
+
+TEST_F(Memberships, WhoHasPaidReadsUntilThatIsOverHoweverTheyGo) {
+  const struct {
+    const char *name, *calls, *grant;  // what their program hears of them when it is over
+  } kWays[] = {{"left", "leaveChannel joinChannel", "1"},
+               {"removed", "handleChannelMember joinChannel", "0"},
+               {"refused", "handleChannelMember joinChannel handleJoinRequest", "3"},
+               {"blocked", "channelBlockUser", "3"}};
+  for (const auto& [name, calls, grant] : kWays) {
+    SCOPED_TRACE(name);
+    const TestClient member = AddMember(name);
+    const Fields about{{"channel_sn", paid},
+                       {"channel_id", paid},
+                       {"target_uid", member.uid},
+                       {"method", "3"},
+                       {"is_accept", "0"}};
+    for (const std::string& call : SplitText(calls, ' ')) {
+      const bool returns = call == "joinChannel";
+      if (!returns) server.Query("UPDATE subscription SET status = 1, auto_renewal = 1");
+      const TestClient& asker = returns || call == "leaveChannel" ? member : owner;
+      EXPECT_EQ(StateOf(asker.Call(call, about)), 1) << call;
+    }
+    const auto find_grant = [&] {
+      return TextAt(member.Call("searchChannels", {{"filter", paid}, {"is_serial", "1"}}),
+                    "channel_list/grant_status");
+    };
+    EXPECT_EQ(StateOf(member.Call("getTopicList", about)), 1);
+    EXPECT_EQ(find_grant(), "1");
+    server.Query("UPDATE subscription SET end_time = 1");
+    EXPECT_EQ(StateOf(member.Call("getTopicList", about)), 10);
+    EXPECT_EQ(find_grant(), grant);
   }
 }
 

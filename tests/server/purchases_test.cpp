@@ -604,8 +604,15 @@ TEST_F(Purchases, WhoHasPaidGetsInAgainAndOnlyReadsWhileBlocked) {
   expect_states(1, 1);
   server.Query("UPDATE subscription SET type = 1, end_time = unixepoch() + 9999");
   owner.Call("channelBlockUser", block);
+  expect_states(1, 10);
+  server.Query("UPDATE subscription SET status = 4, end_time = 1");
   expect_states(10, 10);
-  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 7) << "a month ends with the membership";
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 7) << "the month is over";
+  EXPECT_EQ(StateOf(guest.Call("addSubscription", join)), 10);
+  const DocNode seen = guest.Call("searchChannels", {{"filter", paid}, {"is_serial", "1"}});
+  EXPECT_EQ(TextAt(seen, "channel_list/grant_status"), "3");
+  owner.Call("channelUnblockUser", block);
+  expect_states(10, 10);
 }
 
 TEST_F(Purchases, OnlyWhoMayReadTakesAPlace) {
@@ -617,6 +624,11 @@ TEST_F(Purchases, OnlyWhoMayReadTakesAPlace) {
   server.Query("UPDATE channel SET entry_limit = 2");
   EXPECT_EQ(buy(guest), 1);
   EXPECT_EQ(StateOf(stranger.Call("addSubscription", join)), 10) << "the owner has the other one";
+  const Fields block{{"channel_id", paid}, {"target_uid", guest.uid}};
+  owner.Call("channelBlockUser", block);
+  EXPECT_EQ(StateOf(guest.Call("getTopicList", join)), 1);
+  EXPECT_EQ(StateOf(stranger.Call("addSubscription", join)), 1) << "whoever is blocked has none";
+  owner.Call("channelUnblockUser", block);
   server.Query("UPDATE subscription SET status = 4, end_time = 1, auto_renewal = 0");
   EXPECT_EQ(buy(stranger), 1);
   EXPECT_EQ(StateOf(guest.Call("addSubscription", join)), 10) << "the place is somebody else's now";
