@@ -113,11 +113,11 @@ Reply TakeOver(const Record& opened, const Record& current, Record& draft) {
   return {static_cast<int64_t>(CommonRefusal::kOutdated), std::move(replaced)};
 }
 
-// The user can't go on meanwhile, and so can't save twice.
-void WaitFor(const CallHandle& call, ReplyHandler handler) {
-  PostServiceEvent(UIEventId::kBusyChanged, 1);
-  call.Then([handler = std::move(handler)](const Reply& reply) {
-    PostServiceEvent(UIEventId::kBusyChanged, 0);
+// With `busy` the user can't go on meanwhile, and so can't save twice.
+void WaitFor(const CallHandle& call, bool busy, ReplyHandler handler) {
+  if (busy) PostServiceEvent(UIEventId::kBusyChanged, 1);
+  call.Then([busy, handler = std::move(handler)](const Reply& reply) {
+    if (busy) PostServiceEvent(UIEventId::kBusyChanged, 0);
     handler(reply);
   });
 }
@@ -139,10 +139,10 @@ T LeaveOutDrafts(const Opened<T>& opened, const T& stored) {
 // `fetch` asks for what is stored, which `find` returns then. All three may be called again later.
 template <class T, class Fetch, class Find, class Send>
 CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& draft, Fetch fetch,
-                     Find find, Send send, int tries = 5) {
+                     Find find, Send send, bool busy = true, int tries = 5) {
   const CallHandle outcome = CallHandle::Begin();
   GetGameCenter()->EndOlder(opened.form_key, outcome);
-  WaitFor(fetch(), [=](const Reply& fetched) {
+  WaitFor(fetch(), busy, [=](const Reply& fetched) {
     if (!fetched.answered()) return outcome.Finish({});
     T record = draft;
     // Without a stored one, the server says what has become of it.
@@ -159,7 +159,7 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
     save.Then([=](const Reply& reply) {
       const bool is_overtaken = reply.Is(CommonRefusal::kOutdated) && !reply.data.has_value();
       if (!is_overtaken) return finish(reply);
-      SendOnTop(opened, draft, fetch, find, send, tries - 1).Then(finish);
+      SendOnTop(opened, draft, fetch, find, send, busy, tries - 1).Then(finish);
     });
   });
   return outcome;
@@ -340,18 +340,15 @@ CallHandle SaveChanges(PayeeData& opened, const PayeeData& draft) {
       [&store] { return &store.user; }, save_payee);
 }
 
-CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft) {
+CallHandle SaveChanges(const Post& opened, const Post& draft,
+                       const std::function<CallHandle(const Post&)>& send, bool busy) {
   // A list of its own, since those of the boards may be filtered.
   const auto board = MakeRef<Channel>();
-  board->id = opened.channel_id;
-  const CallHandle outcome = CallHandle::Begin();
-  const CallHandle call =
-      getPostList(*GetGameCenter(), board.get(), {.page = {.max_count = 1, .first_id = opened.id}});
-  WaitFor(call, [=](const Reply& reply) {
-    const RefPtr<Post> stored = board->post_list.FindById(opened.id);
-    outcome.Finish(stored ? TakeOver(opened, *stored, *draft) : reply);
-  });
-  return outcome;
+  board->id = draft.channel_id;
+  const PostQuery query{.page = {.max_count = 1, .first_id = draft.id}};
+  return SendOnTop<Post>(
+      opened, draft, [=] { return getPostList(*GetGameCenter(), board.get(), query); },
+      [board, id = draft.id] { return board->post_list.FindById(id); }, send, busy);
 }
 
 }  // namespace quorli

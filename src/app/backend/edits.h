@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -66,8 +67,10 @@ CallHandle SaveChanges(PayeeData& opened, const PayeeData& draft);
 // Changes only its place.
 CallHandle MoveQuiz(const Quiz& quiz, float seq);
 
-// Posts go through the outbox. The draft is ready for it when the reply is ok: a change that waited
-// there without a line would come on top of what others have written meanwhile.
-CallHandle BringUpToDate(const Post& opened, const RefPtr<Post>& draft);
+// Posts go through the outbox, where a change may wait for long: `send` gets what is stored by
+// then, with the user's changes on top. An editor sends nothing, and hears whether others have
+// changed the same text.
+CallHandle SaveChanges(const Post& opened, const Post& draft,
+                       const std::function<CallHandle(const Post&)>& send, bool busy);
 
 }  // namespace quorli

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <iterator>
+#include <ranges>
 #include <set>
 #include <system_error>
 #include <utility>
@@ -11,6 +12,7 @@
 #include "app/backend/calls/material_calls.h"
 #include "app/backend/calls/post_calls.h"
 #include "app/backend/calls/upload_calls.h"
+#include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -195,38 +197,43 @@ void Outbox::Cancel(const OutgoingMessage& message) {
 }
 
 void Outbox::AskAboutDoubtful() {
-  std::vector<RefPtr<OutgoingMessage>> doubtful = cancelled_;
-  std::ranges::copy_if(messages_, std::back_inserter(doubtful), &OutgoingMessage::IsDoubtfulChange);
-  for (const RefPtr<OutgoingMessage>& message : doubtful) {
-    if (message->IsUnderWay()) continue;  // there is an answer to come
-    message->state_ = State::kSending;
-    const SendCall sent = GetSendCall(*message);
-    const auto take_id = [record = sent.record](Answer& answer) {
-      std::string id;
-      const DocNode* const node = answer.node.Find(record);
-      if (node) node->ReadField("id", id);
-      answer.data = id;
-    };
-    // With an empty checksum the server only tells what it remembers, and does nothing.
-    const CallHandle call = store_.Ask({.name = sent.name,
-                                        .traits = kMembersOnly | kSession | kSignature | kOnce,
-                                        .key = message->key_},
-                                       {{"chsm", ""}}, take_id);
-    call.Then([this, message](const Reply& reply) {
-      message->state_ = State::kFailed;
-      if (reply.in_doubt()) return AskAboutDoubtful();
-      if (!Contains(*message)) {
-        if (reply.answered()) TakeBack(message, reply);
-        return;
-      }
-      if (reply.ok()) {
-        OnSent(*message, {1, message->record->id});
-      } else if (reply.answered()) {
-        message->failure_ = {};
-      }
-      SendNext(message->address);
-    });
+  std::ranges::for_each(cancelled_, [this](const auto& message) { AskAbout(message); });
+  for (const RefPtr<OutgoingMessage>& message : messages_) {
+    if (message->IsDoubtfulChange()) AskAbout(message);
   }
+}
+
+void Outbox::AskAbout(const RefPtr<OutgoingMessage>& message) {
+  if (message->IsUnderWay()) return;  // there is an answer to come
+  const State state = std::exchange(message->state_, State::kSending);
+  const SendCall sent = GetSendCall(*message);
+  const auto take_id = [record = sent.record](Answer& answer) {
+    std::string id;
+    const DocNode* const node = answer.node.Find(record);
+    if (node) node->ReadField("id", id);
+    answer.data = id;
+  };
+  // With an empty checksum the server only tells what it remembers, and does nothing.
+  const CallHandle call = store_.Ask({.name = sent.name,
+                                      .traits = kMembersOnly | kSession | kSignature | kOnce,
+                                      .key = message->key_},
+                                     {{"chsm", ""}}, take_id);
+  call.Then([this, message, state](const Reply& reply) {
+    message->state_ = state;
+    if (reply.in_doubt()) return AskAbout(message);
+    if (!Contains(*message)) {
+      if (reply.answered()) TakeBack(message, reply);
+      return;
+    }
+    if (reply.ok()) {
+      OnSent(*message, {1, message->record->id});
+    } else if (reply.answered()) {
+      message->failure_ = {};
+    } else {
+      Fail(*message, {Reply::kInDoubt});
+    }
+    SendNext(message->address);
+  });
 }
 
 void Outbox::TakeBack(const RefPtr<OutgoingMessage>& message, const Reply& sent) {
@@ -342,6 +349,8 @@ void Outbox::SendNext(const OutboxAddress& address) {
 }
 
 void Outbox::Start(OutgoingMessage& message) {
+  // If it was done, others may have changed it since.
+  if (message.IsDoubtfulChange()) return AskAbout(RefPtr(&message));
   if (!message.HasFiles()) {
     return Await(Publish(message), message, State::kSending, &Outbox::OnSent);
   }
@@ -363,7 +372,7 @@ void Outbox::Await(const CallHandle& call, OutgoingMessage& message, State state
   });
 }
 
-CallHandle Outbox::Publish(const OutgoingMessage& message) {
+CallHandle Outbox::Publish(OutgoingMessage& message) {
   const OutboxAddress& to = message.address;
   const ContentData& record = *message.record;
   const RefPtr<Channel> channel = store_.channels.FindById(to.channel_id);
@@ -375,10 +384,7 @@ CallHandle Outbox::Publish(const OutgoingMessage& message) {
                       message.tagged_users, message.key_);
     }
     case Kind::kBoard:
-      if (!channel) return {};
-      if (message.removes) return removePost(store_, record.id, message.key_);
-      return sendPost(store_, *channel, static_cast<const Post&>(record), message.tagged_users,
-                      message.key_);
+      return channel ? PublishPost(message, channel) : CallHandle();
     case Kind::kMaterials: {
       const RefPtr<Schedule> schedule = store_.schedules.FindById(to.id);
       if (!schedule) return {};
@@ -386,6 +392,17 @@ CallHandle Outbox::Publish(const OutgoingMessage& message) {
     }
   }
   return {};
+}
+
+CallHandle Outbox::PublishPost(OutgoingMessage& message, const RefPtr<Channel>& channel) {
+  if (message.removes) return removePost(store_, message.record->id, message.key_);
+  const auto send = [=, this, message = RefPtr(&message)](const Post& post) {
+    if (!Contains(*message)) return CallHandle();  // it was cancelled meanwhile
+    return sendPost(store_, *channel, post, message->tagged_users, message->key_);
+  };
+  const auto& post = static_cast<const Post&>(*message.record);
+  if (!message.opened) return send(post);
+  return SaveChanges(static_cast<const Post&>(*message.opened), post, send, /*busy=*/false);
 }
 
 // The record keeps its bitmap: the picture needn't be downloaded again.
@@ -403,7 +420,11 @@ void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
 
 void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
   // Under its name it arrives once, and those behind it wait, so that all arrive in order.
-  if (reply.in_doubt() && store_.IsSignedIn()) return Start(message);
+  if (reply.in_doubt() && store_.IsSignedIn()) {
+    message.state_ = State::kWaiting;
+    message.failure_ = reply;
+    return;
+  }
   const bool is_chat = message.address.kind == Kind::kRoom;
   if (!reply.ok()) {
     // The message was removed meanwhile, and its other parts go with it.
@@ -452,9 +473,11 @@ void Outbox::FollowUpPost(const OutgoingMessage& message, const std::string& id)
 
 void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
   const RefPtr<OutgoingMessage> kept(&message);
-  std::erase(messages_, kept);
-  for (const RefPtr<OutgoingMessage>& other : GetMessages(message.address)) {
-    if (other->root == kept && other->IsWaitingForRoot()) other->record->root_id = id;
+  const auto next = messages_.erase(std::ranges::find(messages_, kept));
+  for (const RefPtr<OutgoingMessage>& later : std::ranges::subrange(next, messages_.end())) {
+    if (later->root == kept && later->IsWaitingForRoot()) later->record->root_id = id;
+    // It replaces the user's own words.
+    if (later->opened && later->record->id == id) later->opened = message.record;
   }
   if (!message.outcome_ || !GetUnsentOfWhole(message).empty()) return;
   message.outcome_.Finish({1, message.root ? message.record->root_id : id});
@@ -472,7 +495,7 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   }
   const CallHandle outcome = message.outcome_;
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) unsent->outcome_ = {};
-  if (outcome) outcome.Finish({reply.state});
+  if (outcome) outcome.Finish(reply);
 }
 
 void Outbox::TakeOutArrived(const OutboxAddress& fetched) {
@@ -515,8 +538,12 @@ void Outbox::WriteNode(DocNode& node) const {
     child.WriteField("picture_file", message->picture_file);
     child.WriteField("file", message->file);
     child.WriteField("tagged_users", JoinText(message->tagged_users, ' '));
-    VisitRecord(message->address.kind, *message->record,
-                [&](const auto& record) { record.WriteNode(child.AddChild("record")); });
+    const auto write = [&](std::string_view name, ContentData& content) {
+      VisitRecord(message->address.kind, content,
+                  [&](const auto& record) { record.WriteNode(child.AddChild(name)); });
+    };
+    write("record", *message->record);
+    if (message->opened) write("opened", *message->opened);
   }
 }
 
@@ -528,10 +555,14 @@ void Outbox::ReadNode(const DocNode& node) {
     child.ReadField("kind", address.kind);
     child.ReadField("channel_id", address.channel_id);
     child.ReadField("id", address.id);
-    OutboxEntry entry{address.MakeRecord()};
-    const DocNode* const saved = child.Find("record");
-    if (!entry.record || !saved) continue;
-    VisitRecord(address.kind, *entry.record, [&](auto& record) { record.ReadNode(*saved); });
+    const auto read = [&](const char* name) {
+      const DocNode* const saved = child.Find(name);
+      const RefPtr<ContentData> content = saved ? address.MakeRecord() : nullptr;
+      if (content) VisitRecord(address.kind, *content, [&](auto& r) { r.ReadNode(*saved); });
+      return content;
+    };
+    OutboxEntry entry{.record = read("record"), .opened = read("opened")};
+    if (!entry.record) continue;
     std::string tagged_users;
     bool follows = false;
     child.ReadField("picture_file", entry.picture_file);

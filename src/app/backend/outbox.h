@@ -40,7 +40,8 @@ struct OutboxEntry {
   std::string picture_file = {};
   std::string file = {};
   std::vector<std::string> tagged_users = {};
-  bool removes = false;  // the stored post with the record's id, instead of replacing it
+  bool removes = false;             // the stored post with the record's id, instead of replacing it
+  RefPtr<ContentData> opened = {};  // the post that the record changes, as the user has seen it
 };
 
 // A message that the user has sent and the server hasn't confirmed yet.
@@ -69,7 +70,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   }
   // Lists don't say whether it is done.
   bool IsDoubtfulChange() const {
-    return !record->id.empty() && !HasFiles() && HasFailed() && failure_.in_doubt();
+    return !record->id.empty() && !HasFiles() && failure_.in_doubt();
   }
 
   State state_ = State::kWaiting;
@@ -126,11 +127,13 @@ class Outbox {
   void VisitStored(const OutboxAddress& address, const Visit& visit) const;
   void Await(const CallHandle& call, OutgoingMessage& message, State state,
              void (Outbox::*handler)(OutgoingMessage&, const Reply&));
+  void AskAbout(const RefPtr<OutgoingMessage>& message);
   void TakeBack(const RefPtr<OutgoingMessage>& message, const Reply& sent);
   CallHandle Remove(const OutboxAddress& from, const std::string& id);
   void SendNext(const OutboxAddress& address);
   void Start(OutgoingMessage& message);
-  CallHandle Publish(const OutgoingMessage& message);
+  CallHandle Publish(OutgoingMessage& message);
+  CallHandle PublishPost(OutgoingMessage& message, const RefPtr<Channel>& channel);
   void OnUploaded(OutgoingMessage& message, const Reply& reply);
   void OnSent(OutgoingMessage& message, const Reply& reply);
   void RenewQuote(const OutgoingMessage& message);

@@ -23,16 +23,21 @@ int32_t GetAdvice(const Reply& reply) {
   return has_text ? static_cast<int32_t>(reply.state) : int32_t{Text::TryLater};
 }
 
+std::string QuoteOthers(const Reply& reply) {
+  return MakeLine(StripMarkup(*reply.Data<std::string>()), 300);
+}
+
 }  // namespace
+
+bool HasOtherWords(const Reply& reply) {
+  return reply.Is(CommonRefusal::kOutdated) && reply.Data<std::string>();
+}
 
 std::string ExplainFailure(const Reply& reply, const ScreenText& failure) {
   if (reply.in_doubt()) return GetText(Text::NotKnownYet);
   if (reply.state == Reply::kHeldBack) return GetText(Text::EarlierNotKnownYet);
   if (reply.state == Reply::kNoFile) return GetText(Text::FileIsGone);
-  const auto* const theirs = reply.Data<std::string>();
-  if (theirs && reply.Is(CommonRefusal::kOutdated)) {
-    return GetText(Text::OthersWroteHere, MakeLine(StripMarkup(*theirs), 300));
-  }
+  if (HasOtherWords(reply)) return GetText(Text::OthersWroteHere, QuoteOthers(reply));
   return failure.text + "，" + GetText(GetAdvice(reply));
 }
 
@@ -40,6 +45,7 @@ std::string ExplainFailure(const Reply& reply) { return ExplainFailure(reply, Te
 
 std::string ExplainUnsent(const Reply& reply, const ScreenText& offer) {
   if (reply.state == 0) return offer.text;
+  if (HasOtherWords(reply)) return GetText(Text::OthersWroteThere, QuoteOthers(reply));
   const bool is_muted = reply.Is(SendChatRefusal::kMuted);
   return ExplainFailure(is_muted ? Reply{static_cast<int64_t>(CommonRefusal::kNotAllowed)} : reply,
                         Text::NotSent);

@@ -7,6 +7,9 @@
 
 namespace quorli {
 
+// Whether the call would have replaced what others have written, which the reply quotes.
+bool HasOtherWords(const Reply& reply);
+
 // What has failed and what helps, as one sentence for a message box or a toast. `failure` has no
 // full stop. A screen says something else only for refusals of which it knows more.
 std::string ExplainFailure(const Reply& reply, const ScreenText& failure);

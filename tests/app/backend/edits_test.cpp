@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "app/backend/calls/post_calls.h"
+#include "app/backend/outbox.h"
 #include "app/backend/refusals.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/string_list.h"
@@ -83,12 +83,11 @@ const std::vector<Edit>& Edits() {
        "text=mine image_url=theirs"},
       {"sendPost",
        [](GameCenter& store) {
-         const Post opened = Open<Post>(R"({"id":"p","text":"old","locked":"1"})");
-         const auto mine = MakeRef<Post>(opened);
+         const auto opened = MakeRef<Post>(Open<Post>(R"({"id":"p","text":"old","locked":"1"})"));
+         const auto mine = MakeRef<Post>(*opened);
          mine->locked = false;
-         const CallHandle call = BringUpToDate(opened, mine);
-         call.Then([&store, mine](const Reply&) { sendPost(store, *store.channels.At(0), *mine); });
-         return call;
+         return store.outbox().Send(OutboxAddress::OfBoard(*store.channels.At(0)),
+                                    {{.record = mine, .opened = opened}});
        },
        "getPostList", R"("post_list":[{"id":"p","text":"theirs","locked":"1"}])",
        "text=theirs locked=0"},
@@ -194,7 +193,6 @@ TEST_P(EditsTest, KeepWhatOthersHaveChanged) {
 // The editor may be gone by then.
 TEST_P(EditsTest, AreFetchedAgainWhenOthersWereFaster) {
   const Edit& edit = GetParam();
-  if (std::string_view(edit.call) == "sendPost") return;  // by the outbox, without looking again
   const std::vector<std::string> fetches = SplitText(edit.fetch, ' ');
   const auto get_question = [&] {
     std::string question;

@@ -26,6 +26,7 @@
 #include "app/backend/records/post.h"
 #include "app/backend/records/quiz.h"
 #include "app/backend/records/schedule.h"
+#include "app/backend/refusals.h"
 #include "kit/base/clock.h"
 #include "kit/base/date_time.h"
 #include "tests/app/online/client.h"
@@ -222,6 +223,24 @@ class NextRunTest : public testing::Test {
     entry.record->text = text;
     return entry;
   }
+  OutboxEntry MakeChange(const std::string& id, const std::string& old,
+                         const std::string& text) const {
+    OutboxEntry change = MakePost(text);
+    change.record->id = id;
+    change.opened = MakePost(old).record;
+    return change;
+  }
+  // Returns its id.
+  std::string Publish(const std::string& text) {
+    const Reply reply = WaitFor(outbox().Send(board_, {MakePost(text)}));
+    return reply.ok() ? *reply.Data<std::string>() : "";
+  }
+  Reply WaitFor(const CallHandle& call) {
+    std::optional<Reply> reply;
+    call.Then([&](const Reply& r) { reply = r; });
+    client_->WaitUntil([&] { return reply.has_value(); });
+    return reply.value_or(Reply());
+  }
   void Restart() {
     DocNode saved;
     outbox().WriteNode(saved);
@@ -261,14 +280,9 @@ TEST_F(NextRunTest, TakesBackWhatIsCancelled) {
 }
 
 TEST_F(NextRunTest, KnowsWhichChangesWereSaved) {
-  std::string id;
-  outbox().Send(board_, {MakePost("old")}).Then([&](const Reply& reply) {
-    id = *reply.Data<std::string>();
-  });
-  ASSERT_TRUE(client_->WaitUntil([&] { return !id.empty(); }));
+  const std::string id = Publish("old");
   for (const bool removes : {false, true}) {
-    OutboxEntry change = MakePost("new");
-    change.record->id = id;
+    OutboxEntry change = MakeChange(id, "old", "new");
     change.removes = removes;
     Send(change);
     ASSERT_TRUE(client_->WaitUntil([&] { return IsThere("new") != removes; }));
@@ -278,6 +292,60 @@ TEST_F(NextRunTest, KnowsWhichChangesWereSaved) {
     EXPECT_TRUE(client_->WaitUntil([&] { return outbox().GetMessages(board_).empty(); }))
         << (removes ? "a removal" : "a change");
   }
+}
+
+TEST_F(NextRunTest, AChangeThatWaitedReplacesNobodysWordsUnheard) {
+  const std::string id = Publish("older");
+  outbox().Send(board_, {MakeChange(id, "older", "oldish")});
+  EXPECT_TRUE(WaitFor(outbox().Send(board_, {MakeChange(id, "older", "old")})).ok()) << "own words";
+  const auto others_write = [&](const std::string& text) {
+    server_.Query("UPDATE post SET text = '" + text + "' WHERE id = '" + id + "'");
+  };
+  const auto is_told = [](const Reply& reply, const std::string& theirs) {
+    const auto* const text = reply.Data<std::string>();
+    return reply.Is(CommonRefusal::kOutdated) && text && *text == theirs + "\n";
+  };
+  others_write("theirs");
+  ASSERT_TRUE(is_told(WaitFor(outbox().Send(board_, {MakeChange(id, "old", "mine")})), "theirs"));
+  Restart();
+  ASSERT_TRUE(client_->SignInAsReady());
+  const auto is_known = [&] { return !outbox().GetMessages(board_)[0]->failure().in_doubt(); };
+  ASSERT_TRUE(client_->WaitUntil(is_known));
+  others_write("theirs, later");
+  const auto retry = [&] { return WaitFor(outbox().Retry(*outbox().GetMessages(board_)[0])); };
+  EXPECT_TRUE(is_told(retry(), "theirs, later"));
+  EXPECT_TRUE(IsThere("theirs, later"));
+  EXPECT_TRUE(retry().ok());
+  EXPECT_TRUE(IsThere("mine"));
+}
+
+// The line is so bad that nobody knows for long whether the first change was saved. It was, and
+// somebody has changed it since. The second one was written before that was known.
+TEST_F(NextRunTest, WhatHasArrivedIsNotSentAgainOverLaterWords) {
+  const std::string id = Publish("old");
+  Send(MakeChange(id, "old", "mine"));
+  const CallHandle second = outbox().Send(board_, {MakeChange(id, "old", "mine, later")});
+  ASSERT_TRUE(client_->WaitUntil([&] { return IsThere("mine"); }));
+  int64_t now = ClockMilliseconds();
+  const auto is_in_doubt = [&] {
+    SetClockForTest(now += 200);
+    return outbox().GetMessages(board_)[0]->failure().in_doubt();
+  };
+  EXPECT_TRUE(client_->WaitUntil(is_in_doubt));
+  server_.Query("UPDATE post SET text = 'theirs' WHERE id = '" + id + "'");
+  is_bad_ = false;
+  std::optional<Reply> reply;
+  second.Then([&](const Reply& r) { reply = r; });
+  client_->WaitUntil([&] {
+    SetClockForTest(now += 200);
+    return reply.has_value();
+  });
+  ReleaseClockForTest();
+  ASSERT_TRUE(reply);
+  EXPECT_TRUE(reply->Is(CommonRefusal::kOutdated))
+      << "only the second one is left to be asked about";
+  EXPECT_EQ(outbox().GetMessages(board_).size(), 1u);
+  EXPECT_TRUE(IsThere("theirs"));
 }
 
 TEST_F(NextRunTest, KeepsAChangeThatNeverArrived) {

@@ -33,6 +33,12 @@ class PostEditTest : public BoardTest {
     AnswerPosts(pictures_);
     stage_.Wait(1);
   }
+  // The editor asks for what is stored, and the outbox once more when it is the post's turn.
+  void SaveOnTopOf(const std::string& stored) {
+    AnswerPosts(stored);
+    stage_.Wait(1);
+    if (!GetOutgoing().empty()) AnswerPosts(stored);
+  }
   // As "id/root/seq/picture/text", or "-id" for a removal.
   std::vector<std::string> GetOutgoing() {
     std::vector<std::string> lines;
@@ -120,7 +126,9 @@ TEST_F(PostEditTest, ADraggedPictureMovesIntoThePostItselfThoughEveryStepFailsOn
   fail_and_retry("sendPost", Text::NotSent);
   EXPECT_EQ(Sent("sendPost", "image_url"), "a");
   Answer("sendPost", R"("post_info":)" + Json(103, R"("root_id":"100","seq":1,"image":"a")"));
+  AnswerPosts(pictures_);
   fail_and_retry("sendPost", Text::EditNotSent);
+  AnswerPosts(pictures_);
   EXPECT_EQ(Sent("sendPost", "post_sn"), "100");
   EXPECT_EQ(server_.Find("sendPost")->GetParam("root_sn"), nullptr);
   EXPECT_EQ(server_.Find("removePost"), nullptr) << "it is the only copy so far";
@@ -152,7 +160,7 @@ TEST_F(PostEditTest, AnEditedPostStaysForPayingMembers) {
   stage_.Wait(1);
   editor_.Require<KW_RichEdit>("DescEdit")->SetText("still for members");
   Press(OptionButton::kAction);
-  AnswerPosts(Json(100, R"("text":"for members","locked":1,"sharable":1)"));
+  SaveOnTopOf(Json(100, R"("text":"for members","locked":1,"sharable":1)"));
   EXPECT_EQ(Sent("sendPost", "text"), "still for members");
   EXPECT_EQ(Sent("sendPost", "locked"), "1");
   EXPECT_EQ(Sent("sendPost", "sharable"), "1");
@@ -167,7 +175,7 @@ TEST_F(PostEditTest, WhoChangesTheSameWordsAsSomebodyElseHearsOfItFirst) {
   editor_.Require<KW_RichEdit>("DescEdit")->SetText("walk, bring food");
   const auto save = [&] {
     Press(OptionButton::kAction);
-    AnswerPosts(Json(100, R"("text":"walk, <b>take an umbrella</b>")"));
+    SaveOnTopOf(Json(100, R"("text":"walk, <b>take an umbrella</b>")"));
   };
   Press(OptionButton::kAction);
   server_.Fail("getPostList");
@@ -184,8 +192,9 @@ TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EditPictures();
   Click(PointAt(0.95f));
   Press(OptionButton::kAction);
-  AnswerPosts(Json(100, R"("type":2,"text":"theirs","image":"a")"));
-  EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/a/theirs", "102/100/1/c/", "-101"));
+  SaveOnTopOf(Json(100, R"("type":2,"text":"theirs","image":"a")"));
+  EXPECT_THAT(GetOutgoing(), ElementsAre("100//0/a/<b>trip</b>", "102/100/1/c/", "-101"));
+  EXPECT_EQ(Sent("sendPost", "text"), "theirs");
 }
 
 TEST_F(PostEditTest, TheKeysReachTheButtonThatRemovesAnAttachment) {

@@ -7,9 +7,8 @@
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
-#include "app/core/refusal_text.h"
+#include "app/core/send_again.h"
 #include "kit/graphics/remote_image.h"
-#include "platform/service.h"
 #include "texts/posts.h"
 
 namespace quorli {
@@ -19,10 +18,7 @@ constexpr OutboxAddress::Kind kBoard = OutboxAddress::Kind::kBoard;
 
 CallHandle Send(const OutboxAddress& address, std::vector<OutboxEntry> entries) {
   const CallHandle outcome = GetGameCenter()->outbox().Send(address, std::move(entries));
-  outcome.Then([](const Reply& reply) {
-    if (reply.ok()) return;
-    PostServiceEvent(UIEventId::kNoticeRequested, 0, ExplainUnsent(reply, Text::PostNotSent));
-  });
+  outcome.Then([](const Reply& reply) { TellUnsent(reply, Text::PostNotSent); });
   return outcome;
 }
 
@@ -127,11 +123,15 @@ CallHandle UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts,
       entries.push_back(MakeRemoval(address, *part));
     } else if (GetSettings(static_cast<Post&>(*entry->record)) == GetSettings(*part)) {
       entries.erase(entry);
+    } else {
+      entry->opened = part;
     }
   }
-  const RefPtr<Post> root(
-      static_cast<Post*>(std::ranges::find(entries, post.id, get_id)->record.get()));
-  const CallHandle call = BringUpToDate(post, root);
+  OutboxEntry& root = *std::ranges::find(entries, post.id, get_id);
+  root.opened = MakeRef<Post>(post);
+  const CallHandle call = SaveChanges(
+      post, static_cast<const Post&>(*root.record), [](const Post&) { return CallHandle::Done(); },
+      /*busy=*/true);
   call.Then([=](const Reply& reply) {
     if (reply.ok()) Send(address, entries);
   });
