@@ -426,7 +426,7 @@ void CloseIfEmpty(Call& call, const Values& channel) {
 }
 
 // However somebody goes, or withdraws a request, this is what ends. What was paid for stays usable
-// until its time is over.
+// until its time is over, and at hand for whoever hasn't gone by themselves.
 void EndMembership(Call& call, const std::string& channel, const std::string& uid) {
   const Values member{{"channel", channel}, {"uid", uid}};
   if (call.database
@@ -438,7 +438,9 @@ void EndMembership(Call& call, const std::string& channel, const std::string& ui
   call.database.Change(
       "UPDATE member SET leave_time = iif(grant_status = 1, unixepoch(), leave_time), "
       "was_removed = iif(grant_status = 1, uid <> asker(), was_removed), "
-      "grant_status = 3, bypass_pay = 0, pin_time = 0, join_answer = '', join_image = '' "
+      "grant_status = iif(uid <> asker() AND EXISTS (SELECT 1 FROM active_subscription "
+      "WHERE channel_id = :channel AND uid = :uid), 4, 3), "
+      "bypass_pay = 0, pin_time = 0, join_answer = '', join_image = '' "
       "WHERE channel_id = :channel AND uid = :uid",
       member);
   RemoveJoinNotices(call, channel, uid);
@@ -760,13 +762,6 @@ void PassOnChannel(Call& call) {
   }
 }
 
-// Until what was paid is over, though no longer as a member.
-void LetSubscriberRead(Call& call) {
-  call.Change(
-      "UPDATE member SET grant_status = 4 WHERE (channel_id, uid) IN (SELECT channel_id, uid "
-      "FROM active_subscription WHERE channel_id = :channel_sn AND uid = :target_uid)");
-}
-
 void HandleJoinRequest(Call& call) {
   const bool is_accepted = call.GetFlag("is_accept");
   if (!is_accepted) RequireMayRemove(call);
@@ -775,14 +770,12 @@ void HandleJoinRequest(Call& call) {
           (is_accepted
                ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), bypass_pay = " +
                      std::string(kIsForFree)
-               : "UPDATE member SET grant_status = 2") +
+               : "UPDATE member SET grant_status = iif(EXISTS (SELECT 1 FROM active_subscription "
+                 "WHERE channel_id = :channel_sn AND uid = :target_uid), 4, 2)") +
           " WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"),
       kNotFound);
   const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
-  if (!is_accepted) {
-    EndRenewal(call, channel, member, "加入申請沒有通過");
-    LetSubscriberRead(call);
-  }
+  if (!is_accepted) EndRenewal(call, channel, member, "加入申請沒有通過");
   EndNeedlessRenewals(call);
   AnswerMemberState(call);
   NotifyOfChange(
@@ -810,7 +803,6 @@ void BlockInChannel(Call& call) {
       call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
       kNotFound);
   EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));
-  LetSubscriberRead(call);
   call.Change("INSERT OR IGNORE INTO channel_block VALUES (:channel_sn, :target_uid)");
   TellMember(call, call.Get("channel_sn"), call.asker);
 }

@@ -95,7 +95,7 @@ TEST_F(Memberships, WhoHasPaidReadsUntilThatIsOverHoweverTheyGo) {
   const struct {
     const char *name, *calls, *grant;  // what their program hears of them when it is over
   } kWays[] = {{"left", "leaveChannel joinChannel", "1"},
-               {"removed", "handleChannelMember joinChannel", "0"},
+               {"removed", "handleChannelMember", "3"},
                {"refused", "handleChannelMember joinChannel handleJoinRequest", "3"},
                {"blocked", "channelBlockUser", "3"}};
   for (const auto& [name, calls, grant] : kWays) {
