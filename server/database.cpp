@@ -67,6 +67,18 @@ void SqlParseTime(sqlite3_context* context, int, sqlite3_value** arguments) {
   sqlite3_result_int64(context, std::clamp<int64_t>(std::mktime(&time), 0, kLast));
 }
 
+// For texts, whose readers may be anywhere: what the program shows itself is in their own time.
+void SqlTimeInWords(sqlite3_context* context, int, sqlite3_value** arguments) {
+  if (sqlite3_value_type(arguments[0]) == SQLITE_NULL) return;
+  constexpr int kZone = 8 * 3600;
+  const time_t moment = sqlite3_value_int64(arguments[0]) + kZone;
+  std::tm time{};
+  gmtime_r(&moment, &time);
+  char text[60];
+  const size_t size = std::strftime(text, sizeof text, "台灣時間 %Y/%m/%d %H:%M", &time);
+  sqlite3_result_text64(context, text, size, SQLITE_TRANSIENT, SQLITE_UTF8);
+}
+
 }  // namespace
 
 Rows::~Rows() {
@@ -112,6 +124,8 @@ Database::Database(const std::string& path) {
   sqlite3_create_function(connection_, "teaser", 1, kind, nullptr, SqlConvert<MakeTeaser>, nullptr,
                           nullptr);
   sqlite3_create_function(connection_, "parse_time", 1, kind, nullptr, SqlParseTime, nullptr,
+                          nullptr);
+  sqlite3_create_function(connection_, "time_in_words", 1, kind, nullptr, SqlTimeInWords, nullptr,
                           nullptr);
   Run("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY;");
 }

@@ -339,8 +339,8 @@ void SubmitSchedule(Call& call) {
        "改了你報名的課程", words);
   // Those who have paid keep their days.
   const std::string terms =
-      " || iif(valid_days, '，可以看 ' || valid_days || ' 天', '') || iif(book_time, '，報名到 ' "
-      "|| strftime('%Y/%m/%d %H:%M', book_time, 'unixepoch', '+8 hours'), '')";
+      " || iif(valid_days, '，可以看 ' || valid_days || ' 天', '') || iif(book_time, '，報名到' "
+      "|| time_in_words(book_time), '')";
   tell(FindSeller(call), "改了你賣的課程", words + terms);
   const bool has_moved =
       !is_new && call.Has(
@@ -357,8 +357,8 @@ void SubmitSchedule(Call& call) {
   if (is_new) TellMembers(call, "新課程：", call.Get("channel_sn"));
   if (has_moved) {
     TellMembers(call, "課程改時間了：", call.Get("schedule_sn"),
-                call.FindText("SELECT '，改到 ' || strftime('%Y/%m/%d %H:%M', start_time, "
-                              "'unixepoch', '+8 hours') FROM schedule WHERE id = :schedule_sn"));
+                call.FindText("SELECT '，改到' || time_in_words(start_time) FROM schedule "
+                              "WHERE id = :schedule_sn"));
   }
 }
 

@@ -240,13 +240,13 @@ TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
     return Press(server, address, "pay=1&seen=" + seen);
   };
   std::string page = Fetch(server, address);
-  EXPECT_THAT(page, HasSubstr("2090/01/01 00:00 開始，不限天數"));
+  EXPECT_THAT(page, HasSubstr("台灣時間 2090/01/01 00:00 開始，不限天數"));
   lesson[3].second = "2091/1/1";
   for (const char* days : {"0", "7"}) {
     lesson[4].second = days;
     EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
     page = press(page);
-    EXPECT_THAT(page, HasSubstr("2091/01/01 00:00 開始，" +
+    EXPECT_THAT(page, HasSubstr("台灣時間 2091/01/01 00:00 開始，" +
                                 std::string(*days == '0' ? "不限天數" : "可以看 7 天")));
   }
   lesson.push_back({"speaker", "某個路人"});
@@ -417,7 +417,7 @@ TEST_F(Purchases, TheOwnerHearsWhatManagersMakeOfAClassThatIsSold) {
         {"valid_days", "1", "改了你賣的課程：原本是「課，可以看 30 天」"},
         {"book_time", "2020/1/1 0:0:0", "改了你賣的課程：原本是「課，可以看 1 天」"},
         {"speaker", "別人",
-         "改了你賣的課程：原本是「課，可以看 1 天，報名到 2020/01/01 00:00」"}}) {
+         "改了你賣的課程：原本是「課，可以看 1 天，報名到台灣時間 2020/01/01 00:00」"}}) {
     std::erase_if(changed, [&](const auto& old) { return old.first == field; });
     changed.emplace_back(field, value);
     EXPECT_EQ(StateOf(guest.Call("submitSchedule", changed)), 1);
@@ -456,7 +456,7 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   const auto last_notice = [](const TestClient& client) {
     return TextAt(client.Call("getNotificationList"), "list/text");
   };
-  const std::string moved = "課程改時間了：課，改到 2091/01/01 00:00";
+  const std::string moved = "課程改時間了：課，改到台灣時間 2091/01/01 00:00";
   EXPECT_EQ(last_notice(stranger), moved);
   for (const char* text : {"附講義，不滿意退費", "沒有講義"}) {
     Fields described = lesson;

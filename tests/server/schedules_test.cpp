@@ -192,7 +192,7 @@ TEST_F(Schedules, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
   for (const char* status : {"1", "1", "3", "3"}) {
     owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", status}});
   }
-  const auto moved = testing::StartsWith("課程改時間了：共讀第 5 章，改到 20");
+  const auto moved = testing::StartsWith("課程改時間了：共讀第 5 章，改到台灣時間 20");
   const std::string begun = "開始上課了：共讀第 5 章", cancelled = "課程取消了：共讀第 5 章";
   const auto list = [](const TestClient& client) {
     return TextsOf(client.Call("getNotificationList"), "list", "text");
