@@ -123,7 +123,7 @@ Placeholders DescribeOrder(const Call& call) {
   const int64_t type = rows.GetNumber(3);  // of the subscription, if there is one
   const char* const access = type == 0   ? ""
                              : type == 3 ? "一次付清，永久觀看"
-                                         : "訂閱一個月，隨時可以取消";
+                                         : "按月訂閱：每個月自動扣款，隨時可以取消";
   const std::string time(rows.GetText(5));
   std::string sales = MarkupSale("付給社群", rows.GetText(1), access);
   if (!time.empty()) sales += MarkupSale("課程", rows.GetText(4), "門票一張，" + time);

@@ -118,6 +118,9 @@ TEST_F(Schedules, PreparingOpensTheRoomAndKeepsTheAudioRoom) {
   EXPECT_EQ(TextAt(known, "schedule/hours"), "3") << "it can be made longer";
   const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});
   EXPECT_EQ(TextAt(ended, "vod_url"), "") << "nothing was streamed";
+  server.Query("UPDATE schedule SET price = 300");
+  const DocNode seen = guest.Call("getSchedule", {{"schedule_sn", id}});
+  EXPECT_EQ(TextAt(seen, "schedule/book_time"), TextAt(seen, "schedule/start_time"));
 }
 
 TEST_F(Schedules, TheServerStandsInForTheEncoder) {

@@ -46,11 +46,17 @@ TEST_F(ScheduleEditTest, TheButtonsFitTheUserAndTheStatus) {
     bool has_ticket;
     const char* actions;
   } cases[] = {
-      {true, kUpcoming, 199, false, "PrepareStart"}, {true, kLive, 199, false, "EnterStop"},
-      {true, kRecorded, 199, false, "Enter"},        {true, kClosed, 0, false, ""},
-      {false, kUpcoming, 0, false, "Countdown"},     {false, kLive, 0, false, "Enter"},
-      {false, kUpcoming, 199, false, "Signup"},      {false, kLive, 199, false, "Signup"},
-      {false, kUpcoming, 199, true, "Countdown"},    {false, kRecorded, 199, true, "Enter"},
+      {true, kUpcoming, 199, false, "PrepareStart"},
+      {true, kLive, 199, false, "EnterStop"},
+      {true, kRecorded, 199, false, "Enter"},
+      {true, kClosed, 0, false, ""},
+      {false, kUpcoming, 0, false, "Countdown"},
+      {false, kLive, 0, false, "Enter"},
+      {false, kUpcoming, 199, false, "Signup"},
+      {false, kLive, 199, false, "Signup"},
+      {false, kUpcoming, 199, true, "Countdown"},
+      {false, kRecorded, 199, true, "Enter"},
+      {false, kRecorded, 199, false, ""},
   };
   for (const auto& test : cases) {
     channel_->creator = test.manages ? store_.GetUid() : "2";

@@ -171,10 +171,12 @@ void ScheduleEditBase::ShowClass(const Schedule& schedule) {
 void ScheduleEditBase::ShowActions(const Schedule& schedule) {
   using enum ScheduleStatus;
   const ScheduleStatus status = schedule.status;
-  sections_.Show("FuncPanel", status != kClosed);
-  if (status == kClosed) return;
   const bool is_manager = channel_->IsManagedByUser();
   const bool is_admitted = IsAdmitted();
+  const bool is_over =
+      status == kClosed || (status == kRecorded && !is_admitted && !schedule.IsBookable());
+  sections_.Show("FuncPanel", !is_over);
+  if (is_over) return;
   Require("SignupButton")->SetVisible(!is_admitted);
   Require("PrepareButton")->SetVisible(is_manager && status == kUpcoming);
   Require("StartButton")->SetVisible(is_manager && status == kUpcoming);
