@@ -186,6 +186,9 @@ TEST_F(PostEditTest, WhoChangesTheSameWordsAsSomebodyElseHearsOfItFirst) {
   EXPECT_THAT(GetOutgoing(), IsEmpty());
   save();
   EXPECT_EQ(Sent("sendPost", "text"), "walk, bring food");
+  server_.Fail("sendPost");
+  stage_.Wait(1);
+  EXPECT_EQ(cards().items().front().GetPlainText(), "walk, bring food") << "to be copied";
 }
 
 TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {

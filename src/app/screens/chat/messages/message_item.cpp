@@ -133,7 +133,10 @@ std::string MessageItem::GetTimeText() const {
   return unsent ? time + GetText(Text::Sending) : time;
 }
 
-std::string MessageItem::GetPlainText() const { return StripMarkup(record->text); }
+std::string MessageItem::GetPlainText() const {
+  const bool is_changed = unsent_change && !unsent_change->record->text.empty();
+  return StripMarkup(is_changed ? unsent_change->record->text : record->text);
+}
 
 // The server may withhold the address of a locked picture, and a removed one has none.
 bool MessageItem::HasPicture() const {

@@ -47,7 +47,7 @@ class MessageItem : public ListItem {
   // The text as it is shown. Empty for messages that show none.
   virtual std::string GetMarkup() const;
   std::string GetTimeText() const;
-  // The text as it was typed, for the clipboard.
+  // The text as it was typed, for the clipboard. Of a change that waits, the new one.
   std::string GetPlainText() const;
   // Whether it shows a picture, a film's picture or a sticker, loaded or not.
   bool HasPicture() const;
