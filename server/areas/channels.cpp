@@ -373,7 +373,7 @@ void JoinChannel(Call& call) {
     RemoveJoinNotices(call, channel, call.asker);
     TellPartners(call, call.asker, channel);
     // Who comes back is no newcomer, and could make the owner say it again and again.
-    if (grant != kRemoved) SendWelcome(call, channel, call.asker);
+    if (grant < kRemoved) SendWelcome(call, channel, call.asker);
     if (call.GetFlag("_is_for_free")) {
       NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
                      {.type = NoticeType::kChange, .text = "免費加入了", .subject = call.asker});
@@ -647,7 +647,7 @@ struct MemberAction {
 constexpr MemberAction kMemberActions[] = {
     {"UPDATE member SET is_muted = 1", "你暫時不能在這裡發言了。", "is_muted"},
     {"UPDATE member SET is_muted = 0", "你可以在這裡發言了。", "NOT is_muted"},
-    {"", "你已經不在這個社群裡了。", "grant_status = 3"},
+    {"", "你已經不在這個社群裡了。", "grant_status > 1"},
     {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", "is_proxy", true},
     {"", "你不再是這裡的管理員。", "NOT is_proxy", true},
     {"UPDATE member SET is_proxy = 1, is_muted = 0", "你現在是這個社群的主持人。",

@@ -98,7 +98,7 @@ LEFT JOIN member m ON m.channel_id = s.channel_id AND m.uid = t.uid
 WHERE (t.is_paid OR iif(s.subscriber_only,
       EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND may_read),
       EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND is_admitted)
-      OR (c.is_public AND NOT c.is_hidden AND m.grant_status IS NOT 3
+      OR (c.is_public AND NOT c.is_hidden AND coalesce(m.grant_status, 0) < 3
         AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = t.uid))))
   AND NOT (s.status = 2 AND s.vod_url <> '' AND coalesce(t.valid_days, s.valid_days) > 0
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400

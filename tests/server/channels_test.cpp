@@ -346,6 +346,13 @@ TEST_F(Channels, OnlyNewcomersAreWelcomed) {
     EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", open}})), 1);
     EXPECT_EQ(StateOf(guest.Call("leaveChannel", {{"channel_sn", open}})), 1);
   }
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  server.Query("UPDATE channel SET price = 199 WHERE id = '" + open + "'");
+  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", open}}), "url"), "pay=1");
+  owner.Call("handleChannelMember",
+             {{"channel_sn", open}, {"target_uid", guest.uid}, {"method", "3"}});
+  EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", open}})), 1);
+  server.Query("UPDATE channel SET price = 0 WHERE id = '" + open + "'");
   owner.Call("blockUser", {{"target_uid", stranger.uid}});
   EXPECT_EQ(StateOf(stranger.Call("joinChannel", {{"channel_sn", open}})), 1);
   const std::string hall =

@@ -1,6 +1,9 @@
+#include <gmock/gmock.h>
+
 #include <functional>
 
 #include "kit/base/string_list.h"
+#include "messenger/relay_type.h"
 #include "tests/server/channel_fixture.h"
 
 namespace quorli {
@@ -122,6 +125,18 @@ TEST_F(Memberships, WhoHasPaidReadsUntilThatIsOverHoweverTheyGo) {
     EXPECT_EQ(StateOf(member.Call("getTopicList", about)), 10);
     EXPECT_EQ(find_grant(), grant);
   }
+}
+
+// Their program would go on showing them as a member.
+TEST_F(Memberships, WhoIsRemovedHearsItAtOnceThoughTheyReadOn) {
+  const TestClient member = AddMember("reader");
+  ChatConnection program(server);
+  ASSERT_TRUE(program.LogIn(member));
+  owner.Call("handleChannelMember",
+             {{"channel_sn", paid}, {"target_uid", member.uid}, {"method", "3"}});
+  const auto heard = program.HearOf(static_cast<int>(RelayType::kMember));
+  ASSERT_TRUE(heard);
+  EXPECT_THAT(heard->body, testing::HasSubstr("你已經不在這個社群裡了"));
 }
 
 TEST_F(Memberships, WhoWasPutOutDoesNotReturnUnasked) {

@@ -244,6 +244,9 @@ TEST_F(Schedules, AFreeTicketIsGoodWhileItsOwnerMayBeThere) {
   for (const TestClient& member : {stranger, removed}) {
     member.Call("joinChannel", {{"channel_sn", channel}});
   }
+  server.Query("UPDATE channel SET price = 199");
+  Press(server, TextAt(removed.Call("addSubscription", {{"channel_sn", channel}}), "url"), "pay=1");
+  server.Query("UPDATE channel SET price = 0");
   Fields lesson{{"schedule_sn", Plan()}, {"name", "共讀"}, {"start_time", "2090/1/1"}};
   for (const TestClient& client : {guest, stranger, removed, visitor}) {
     ASSERT_EQ(SignUp(client, lesson[0].second), 1);
@@ -251,6 +254,7 @@ TEST_F(Schedules, AFreeTicketIsGoodWhileItsOwnerMayBeThere) {
   stranger.Call("leaveChannel", {{"channel_sn", channel}});
   owner.Call("handleChannelMember",
              {{"channel_sn", channel}, {"target_uid", removed.uid}, {"method", "3"}});
+  server.Query("UPDATE subscription SET end_time = 1");
   ASSERT_EQ(StateOf(removed.Call("modifyUserData", {{"name", "不要相信主持人"}})), 1);
   const DocNode users =
       owner.Call("getSignupUsers", {{"schedule_sn", lesson[0].second}, {"max_users", "9"}});
