@@ -513,7 +513,10 @@ std::string CustomUI::GetInput() const {
 }
 
 void CustomUI::AwaitSave(const CallHandle& call, ReplyHandler handler) {
-  call.AfterDoubt(DuringVisit([this, saved = GetInput()](const Reply&) { known_input_ = saved; }));
+  // Whoever has given up the change meanwhile sees what was there before.
+  call.AfterDoubt(DuringVisit([this, saved = GetInput()](const Reply&) {
+    if (HasUnsavedInput()) known_input_ = saved;
+  }));
   Await(call, std::move(handler));
 }
 
