@@ -164,6 +164,7 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   const auto change =
       std::make_shared<Change>(Change{std::string(call.name), key, question, subject,
                                       is_busy && call.key.empty(), request, finish});
+  change->may_have_arrived = doubtful && doubtful->may_have_arrived;
   changes_.push_back(change);
   if (doubtful && !is_busy) {  // nobody has pressed a button: it goes on by itself, after a pause
     change->next_try = ClockSeconds() + kPause;

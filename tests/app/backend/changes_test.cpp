@@ -48,7 +48,7 @@ class ChangesTest : public StoreTest {
   std::string GetName(std::string_view call) const { return server_.Find(call)->header_text; }
   // Loses every answer until nobody knows what has become of the change.
   void LoseAll(std::string_view call) {
-    while (!testing::Matches(IsEmpty())(server_.waiting())) {
+    while (testing::Matches(Contains(call))(server_.waiting())) {
       server_.Fail(call);
       if (state_ != 0) return;
       Wait(1);
@@ -192,6 +192,17 @@ TEST_F(ChangesTest, NothingIsMadeBesideWhatMayBeThere) {
   server_.Answer("buyItem", R"("coins":6)");
   EXPECT_EQ(state_, 1);
   EXPECT_EQ(store_->user.coins, 6);
+}
+
+// It would be forgotten, and another one could be made beside it.
+TEST_F(ChangesTest, IsStillInDoubtWhenItIsMadeAgainWithoutANetwork) {
+  SetClockForTest(now_);
+  Follow(buyItem(*store_, share_));
+  LoseAll("buyItem");
+  server_.is_reached = false;
+  Follow(buyItem(*store_, share_));
+  LoseAll("buyItem");
+  EXPECT_EQ(state_, Reply::kInDoubt);
 }
 
 // What has become of the first try would read as if it were the second.
