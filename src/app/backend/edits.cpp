@@ -142,8 +142,13 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
                      Find find, Send send, bool busy = true, int tries = 5) {
   const CallHandle outcome = CallHandle::Begin();
   GetGameCenter()->EndOlder(opened.form_key, outcome);
+  const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
+  const auto begin_again = [=] {
+    SendOnTop(opened, draft, fetch, find, send, busy, tries - 1).Then(finish);
+  };
   WaitFor(fetch(), busy, [=](const Reply& fetched) {
-    if (!fetched.answered()) return outcome.Finish({});
+    // Whoever waits for it decides themselves whether to try again.
+    if (!fetched.answered()) return busy || tries == 0 ? outcome.Finish({}) : begin_again();
     T record = draft;
     // Without a stored one, the server says what has become of it.
     if (const auto stored = find()) {
@@ -154,12 +159,10 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
     const CallHandle save =
         tries > 0 ? GetGameCenter()->SaveFetched(opened.form_key, [&] { return send(record); })
                   : send(record);
-    const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
     save.AfterDoubt(finish);
     save.Then([=](const Reply& reply) {
       const bool is_overtaken = reply.Is(CommonRefusal::kOutdated) && !reply.data.has_value();
-      if (!is_overtaken) return finish(reply);
-      SendOnTop(opened, draft, fetch, find, send, busy, tries - 1).Then(finish);
+      is_overtaken ? begin_again() : finish(reply);
     });
   });
   return outcome;

@@ -174,7 +174,7 @@ TEST_P(EditsTest, KeepWhatOthersHaveChanged) {
   bool has_failed = false;
   edit.save(*store_).Then([&](const Reply& reply) { has_failed = !reply.answered(); });
   const std::vector<std::string> fetches = SplitText(edit.fetch, ' ');
-  server_.Fail(fetches.front());
+  while (server_.FindNext(fetches.front())) server_.Fail(fetches.front());
   EXPECT_TRUE(has_failed);
 
   edit.save(*store_);

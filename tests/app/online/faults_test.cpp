@@ -348,6 +348,13 @@ TEST_F(NextRunTest, WhatHasArrivedIsNotSentAgainOverLaterWords) {
   EXPECT_TRUE(IsThere("theirs"));
 }
 
+TEST_F(NextRunTest, AChangeGoesOnWhenTheQuestionWhatIsStoredIsLost) {
+  const std::string id = Publish("old");
+  line_.SpoilNext("getPostList", [](const std::string&) { return std::string(); });
+  EXPECT_TRUE(WaitFor(outbox().Send(board_, {MakeChange(id, "old", "new")})).ok());
+  EXPECT_TRUE(IsThere("new"));
+}
+
 TEST_F(NextRunTest, KeepsAChangeThatNeverArrived) {
   Restart();
   const OutboxEntry change = MakePost("new");
