@@ -92,6 +92,7 @@ void CalendarUI::ShowMonth(int year, int month, int day) {
   }
   month_->SetCaption(day > 0 ? GetText(Text::LongDate, year, month, day)
                              : GetText(Text::YearAndMonth, year, month));
+  if (context().ok) context().ok->control().SetEnabled(day > 0);
 
   const Date date{year, month, day > 0 ? day : kNoDay};
   if (date == shown_) return;

@@ -24,7 +24,7 @@ class CalendarUI : public DialogUI {
   void SetMinDate(int year, int month, int day) { earliest_ = {year, month, day}; }
   // A date that isn't set shows the earliest month, and no day is picked.
   void SetTime(const std::tm& time);
-  // Writes only the date fields. Its day is kNoDay while none is picked.
+  // Writes only the date fields. The user can't confirm the dialog while no day is picked.
   void GetTime(std::tm* time) const;
 
   // A dot on a day of the shown month, until another date is shown.

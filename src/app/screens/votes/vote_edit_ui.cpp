@@ -83,10 +83,7 @@ void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel) {
 void VoteEditUI::PickDate() {
   calendar_->SetTime(deadline_);
   ShowDialog(*calendar_, [this] {
-    std::tm picked = deadline_;
-    calendar_->GetTime(&picked);
-    if (picked.tm_mday == CalendarUI::kNoDay) return;
-    deadline_ = picked;
+    calendar_->GetTime(&deadline_);
     has_deadline_->SetChecked(true);
     ShowDeadline();
   });

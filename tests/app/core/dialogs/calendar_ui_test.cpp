@@ -115,9 +115,10 @@ TEST_F(CalendarUITest, ListensToKeys) {
 }
 
 // The page would go on with its former date, and nobody would notice.
-TEST_F(CalendarUITest, EnterTakesNoMonthWithoutADay) {
+TEST_F(CalendarUITest, TakesNoMonthWithoutADay) {
   Show(2024, 2, 27);
   Do("key=page_down");
+  EXPECT_FALSE(calendar_.Require("OkButton")->enabled());
   Do("key=enter");
   EXPECT_EQ(GetCaption(), "2024年3月1日");
   EXPECT_THAT(page_.answers, IsEmpty());

@@ -80,11 +80,10 @@ TEST_F(ChannelOptionTest, SuggestsOtherWordsOnlyForWords) {
   EXPECT_FALSE(sees("換個字"));
 }
 
-TEST_F(ChannelOptionTest, AMonthWithoutADayIsSearchedFromItsFirst) {
+TEST_F(ChannelOptionTest, AnotherMonthIsSearchedFromItsFirst) {
   OpenMenu();
   Click("DateButton");
-  Click("CalPrevPanel");
-  Click("OkButton");
+  for (const char* key : {"page_up", "enter", "enter"}) Do(std::string("key=") + key);
   EXPECT_THAT(Sent("getChatByDate", "date"), testing::EndsWith("/01"));
 }
 

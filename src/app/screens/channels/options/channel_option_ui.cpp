@@ -217,7 +217,6 @@ void ChannelOptionUI::PickDate() {
   calendar_->SetTime(date_);
   ShowDialog(*calendar_, [this] {
     calendar_->GetTime(&date_);
-    if (date_.tm_mday == CalendarUI::kNoDay) date_.tm_mday = 1;
     Await(getChatByDate(*GetGameCenter(), *session_, date_), [this](const Reply& reply) {
       if (const auto* const chat = reply.Data<RefPtr<Chat>>()) return Choose((*chat)->id);
       ShowNotice(reply.answered() ? Text::NoMessageThatDay : Text::Offline);

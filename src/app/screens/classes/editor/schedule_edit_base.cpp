@@ -233,7 +233,7 @@ void ScheduleEditBase::BindMoment(const std::tm& moment, const char* date_button
     ShowDialog(*calendar_, [=, this, &moment] {
       std::tm picked = moment;
       calendar_->GetTime(&picked);
-      if (picked.tm_mday != CalendarUI::kNoDay) on_picked(picked);
+      on_picked(picked);
     });
   });
   OnClick(time_button, [=, this, &moment] {
