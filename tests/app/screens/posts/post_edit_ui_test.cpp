@@ -200,6 +200,15 @@ TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EXPECT_EQ(Sent("sendPost", "text"), "theirs");
 }
 
+TEST_F(PostEditTest, AttachmentsThatOthersHaveChangedMeanwhileAreLeftAlone) {
+  EditPictures();
+  Click(PointAt(0.95f));
+  Press(OptionButton::kAction);
+  AnswerPosts(Json(100, R"("type":2,"text":"<b>trip</b>","image":"a","edition":"9")"));
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr(GetText(Text::LookAndRetry)));
+  EXPECT_THAT(GetOutgoing(), IsEmpty());
+}
+
 TEST_F(PostEditTest, TheKeysReachTheButtonThatRemovesAnAttachment) {
   EditPictures();
   editor_.Require("PicButton")->SetFocus();

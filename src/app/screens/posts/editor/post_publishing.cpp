@@ -7,6 +7,7 @@
 #include "app/backend/edits.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
+#include "app/backend/refusals.h"
 #include "app/core/send_again.h"
 #include "kit/graphics/remote_image.h"
 #include "texts/posts.h"
@@ -129,9 +130,17 @@ CallHandle UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts,
   }
   OutboxEntry& root = *std::ranges::find(entries, post.id, get_id);
   root.opened = MakeRef<Post>(post);
-  const CallHandle call = SaveChanges(
-      post, static_cast<const Post&>(*root.record), [](const Post&) { return CallHandle::Done(); },
-      /*busy=*/true);
+  auto& changed = static_cast<Post&>(*root.record);
+  changed.edition = post.edition;
+  const bool concerns_attachments = entries.size() > 1 || changed.image_path != post.image_path;
+  // Attachments that others have moved meanwhile would be lost, or there twice.
+  const auto check = [=, edition = post.edition](const Post& current) {
+    if (!concerns_attachments || current.edition == edition) return CallHandle::Done();
+    const CallHandle refused = CallHandle::Begin();
+    refused.Finish({static_cast<int64_t>(CommonRefusal::kOutdated), /*data=*/true});
+    return refused;
+  };
+  const CallHandle call = SaveChanges(post, changed, check, /*busy=*/true);
   call.Then([=](const Reply& reply) {
     if (reply.ok()) Send(address, entries);
   });
