@@ -124,7 +124,11 @@ std::vector<KW_Control*> FocusWalk::FindStops() const {
       if (!control.visible() || !control.enabled()) continue;
       if (!control.IsTabStop() || control.height() == 0) continue;
       const Point middle = GetMiddle(control);
-      const KW_Control* const hit = manager_.desktop().ControlAt(middle.x, middle.y);
+      const KW_Control* hit = manager_.desktop().ControlAt(middle.x, middle.y);
+      // The title of a sheet may be higher than its only row.
+      if (control.get_chosen_point && hit != &control) {
+        hit = manager_.desktop().ControlAt(middle.x, (middle.y + control.bottom()) / 2);
+      }
       // A field that isn't written in may leave its presses to its plate.
       const bool has_plate =
           hit && hit->identify &&

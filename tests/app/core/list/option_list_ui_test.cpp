@@ -58,6 +58,12 @@ TEST_F(OptionListUITest, KeysEnterAMenuFromBothEnds) {
   }
 }
 
+TEST_F(OptionListUITest, KeysReachTheOnlyOption) {
+  auto& menu = Show<PopupMenuUI>({"傳訊息"});
+  for (const char* action : {"key=down", "key=enter", "wait=1"}) Do(action);
+  EXPECT_TRUE(menu.GetChosenOption());
+}
+
 TEST_F(OptionListUITest, AMenuThatWasScrolledBeginsAtItsTopAgain) {
   std::string chosen;
   const auto open = [&] {
