@@ -49,13 +49,13 @@ TEST_F(ThreadTest, AsksEachQuestionOnceAndReportsTheScore) {
   Choose({"dog", "east", "green"});
   EXPECT_THAT(quiz_.run().answers(), ElementsAre(2, 2, 1, 1));
   EXPECT_EQ(Sent("sendQuizLog", "score"), "75");
-  EXPECT_TRUE(store_.quiz_temps.empty());
 
   server_.Fail("sendQuizLog");
   stage_.Wait(0.1f);
   EXPECT_EQ(ReadMessage(), GetText(Text::QuizScoreNotSent));
   Answer("sendQuizLog");
   stage_.Wait(1);
+  EXPECT_TRUE(store_.quiz_temps.empty());
   EXPECT_TRUE(Sees("答對 3 題"));
   Click("OkButton");
   stage_.Wait(1);
@@ -107,6 +107,19 @@ TEST_F(ThreadTest, ResumesOrBeginsAnew) {
   Click("NoButton");
   EXPECT_FALSE(Sees("barks?"));
   EXPECT_TRUE(store_.quiz_temps.empty());
+}
+
+TEST_F(ThreadTest, AScoreThatHasNotArrivedIsSentNextTime) {
+  Start();
+  Choose({"apple", "dog", "east", "green"});
+  server_.Fail("sendQuizLog");
+  stage_.Wait(1);
+  Click("NoButton");
+  Leave();
+  Start();
+  stage_.Wait(1);
+  Click("YesButton");
+  EXPECT_EQ(Sent("sendQuizLog", "score"), "100");
 }
 
 TEST_F(ThreadTest, ExplainsAndTakesAResponse) {

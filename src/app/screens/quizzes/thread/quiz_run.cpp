@@ -12,7 +12,7 @@ QuizRun::QuizRun(std::string bank_id, std::vector<RefPtr<Quiz>> questions)
 
 bool QuizRun::CanResume() const {
   const RefPtr<QuizTemp> saved = GetGameCenter()->quiz_temps.FindById(bank_id_);
-  return saved && !saved->answer_list.empty() && saved->answer_list.size() < questions_.size();
+  return saved && !saved->answer_list.empty() && saved->answer_list.size() <= questions_.size();
 }
 
 void QuizRun::Resume() {
@@ -28,7 +28,6 @@ void QuizRun::DropSavedAnswers() const {
 void QuizRun::Answer(int option) {
   answers_.push_back(option);
   DropSavedAnswers();
-  if (IsOver()) return;
   const auto saved = MakeRef<QuizTemp>();
   saved->bank_id = bank_id_;
   saved->answer_list = answers_;

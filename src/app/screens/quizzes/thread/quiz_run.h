@@ -7,14 +7,14 @@
 
 namespace quorli {
 
-// One way through the questions of a bank. Until the last one is answered the store keeps the
+// One way through the questions of a bank. Until the server has the score the store keeps the
 // answers, so that the run can be resumed after a restart.
 class QuizRun {
  public:
   QuizRun() = default;
   QuizRun(std::string bank_id, std::vector<RefPtr<Quiz>> questions);
 
-  // Whether the store has the answers of a run that was left in the middle.
+  // Whether the store has the answers of a run that was left.
   bool CanResume() const;
   void Resume();
   void DropSavedAnswers() const;
