@@ -209,8 +209,11 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
   Send(owner, "", {{"root_sn", TextAt(post, "post_info/id")}, {"content_url", film}});
   const DocNode seen = stranger.Call("getPostList", {{"channel_sn", paid}});
   EXPECT_THAT(TextsOf(seen, "post_list", "content"), ElementsAre("", "")) << "also of its parts";
+  EXPECT_THAT(TextsOf(seen, "post_list", "is_cut"), ElementsAre("1", "1"));
   EXPECT_EQ(TextAt(seen, "post_list/text"), "這一段只……");
-  EXPECT_EQ(TextAt(owner.Call("getPostList", {{"channel_sn", paid}}), "post_list/content"), film);
+  const DocNode whole = owner.Call("getPostList", {{"channel_sn", paid}});
+  EXPECT_EQ(TextAt(whole, "post_list/content"), film);
+  EXPECT_EQ(TextAt(whole, "post_list/is_cut"), "0");
 }
 
 TEST_F(Posts, TopicsHaveReplies) {

@@ -123,9 +123,11 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   request->SetUploadProgressCallback(call.on_progress);
   const CallHandle handle = CallHandle::Begin();
   const ListFilling asked = call.list ? *call.list : ListFilling();
-  const auto finish = [=, this, apply = std::move(apply)](Answer& answer) {
+  const auto finish = [=, this, standing_changes = standing_changes_,
+                       apply = std::move(apply)](Answer& answer) {
+    const bool is_wanted = call.list && call.list->turn == asked.turn;
     const bool is_overtaken =
-        call.list && call.list->turn == asked.turn && call.list->changes != asked.changes;
+        is_wanted && (call.list->changes != asked.changes || standing_changes_ != standing_changes);
     if (is_overtaken && answer.is_valid) {
       call.list->countdown = call.list->lifetime;
       ApiCall again = call;
@@ -134,6 +136,8 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
       if (call.tries > 1) return next.Then([=](const Reply& reply) { handle.Finish(reply); });
     }
     answer.data = call.data;
+    const bool is_denied = answer.state == static_cast<int>(CommonRefusal::kNotAllowed);
+    if (is_wanted && is_denied) call.list->Clear();  // the user may have seen it before
     const bool is_taken = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
     if (apply && is_taken) apply(answer);
     if (call.event != kNoEvent) PostServiceEvent(call.event, answer.state, answer.data);

@@ -144,6 +144,7 @@ class ApiClient : public Store {
   std::string otp_;                // the session's token
   std::string key_;                // for checksums; never sent
   bool is_in_background_ = false;  // while the program asks for something by itself
+  int standing_changes_ = 0;       // of the user, in any channel
 
  private:
   void AddSessionParams(HTTPRequest& request) const;

@@ -181,8 +181,6 @@ class GameCenter : public ApiClient {
   void TellScheduleStatus(const RefPtr<Schedule>& schedule);
   // Where the user pays.
   std::string GetPaymentUrl(const DocNode& answer) const;
-  // The user is in a channel more, or less, and so in its rooms and classes.
-  void RefreshMembership();
   // Relays of that room reach the user from now on.
   void JoinRoom(const ChatSession& session);
 
@@ -211,6 +209,8 @@ class GameCenter : public ApiClient {
   void RefreshDueList(float seconds);
   // Fetches all that relays keep current, for who has been out of touch.
   void RefreshRelayed();
+  // Fetches anew what the server answers to each as they may see it.
+  void FollowStandings();
   void ConnectMessenger();
   bool IsInTouch() const;  // with the chat server
   void RelayAgain();
@@ -268,6 +268,7 @@ class GameCenter : public ApiClient {
   std::vector<KeptRelay> relays_;
   std::map<std::string, std::string> watched_;  // classes that the user watches, by their rooms
   std::map<std::string, double> resting_;       // effects by sender, and notices: until when
+  std::map<std::string, Standing> standings_;   // by the channels' ids, in the last frame
   float save_countdown_ = 0;                    // seconds until the state is saved; 0 when it is
   float messenger_countdown_ = 0;               // seconds until the connection is looked after
   uint32_t paused_at_ = 0;                      // the low 32 bits of ClockMilliseconds

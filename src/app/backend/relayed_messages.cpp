@@ -41,10 +41,6 @@ bool TakeTurn(std::map<std::string, double>& resting, const std::string& what, d
   return resting.emplace(what, ClockSeconds() + rest).second;
 }
 
-auto GetStanding(const Channel& channel) {
-  return std::tuple(channel.creator, channel.is_muted, channel.is_proxy, channel.grant_status);
-}
-
 }  // namespace
 
 void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
@@ -225,17 +221,16 @@ void GameCenter::ApplyMember(const DocNode& body) {
   if (target.empty() || (!is_user && !has_new_owner)) return;
   // The relay has neither the new owner's name nor what only managers see, like the password.
   channels.MakeDue();
-  RefreshMembership();
   const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
   if (!channel) return;
-  const auto standing = GetStanding(*channel);
+  const Standing standing = channel->GetStanding();
   if (has_new_owner) channel->creator = target;
   if (is_user) {
     body.ReadField("is_muted", channel->is_muted);
     body.ReadField("is_proxy", channel->is_proxy);
     body.ReadField("grant_status", channel->grant_status);
   }
-  if (GetStanding(*channel) == standing) return;  // relays are repeated
+  if (channel->GetStanding() == standing) return;  // relays are repeated
   if (is_user) ApplyStanding(*channel, body);
   PostServiceEvent(UIEventId::kChannelListChanged, 1, true);
 }

@@ -111,6 +111,8 @@ class Store {
                                              std::string_view member = {}) const;
   RefPtr<ChatSession> FindScheduleChatSession(std::string_view schedule_id) const;
   RefPtr<ChatFxEvent> FindChatFxForText(std::string_view text) const;
+  // They and what was said there are to be fetched anew.
+  void RefreshRooms();
 
   // Classes.
   // Returns the class that the user can watch now, or else the next one.

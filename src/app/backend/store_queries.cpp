@@ -54,6 +54,11 @@ RefPtr<ChatFxEvent> Store::FindChatFxForText(std::string_view text) const {
   });
 }
 
+void Store::RefreshRooms() {
+  chat_sessions.MakeDue();
+  for (const RefPtr<ChatSession>& room : chat_sessions) room->chat_list.is_outdated = true;
+}
+
 RefPtr<Schedule> Store::FindChannelCurrentSchedule(const Channel* channel) const {
   RefPtr<Schedule> live;
   RefPtr<Schedule> next;

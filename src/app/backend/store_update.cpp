@@ -1,6 +1,7 @@
 // What the store does by itself, frame by frame.
 
 #include <algorithm>
+#include <utility>
 
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
@@ -12,10 +13,12 @@
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/ticket_calls.h"
 #include "app/backend/game_center.h"
+#include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
 #include "kit/base/clock.h"
 #include "messenger/buddy_chat_client.h"
+#include "platform/service.h"
 
 namespace quorli {
 
@@ -28,6 +31,7 @@ void GameCenter::Update(float seconds) {
   messenger_->KeepAlive();
   ForgetOldRelays(seconds);
   while (const auto message = messenger_->PopMessage()) ApplyMessage(*message);
+  FollowStandings();
 
   messenger_countdown_ -= seconds;
   if (messenger_countdown_ <= 0) {
@@ -98,19 +102,25 @@ void GameCenter::RefreshDueList(float seconds) {
 }
 
 void GameCenter::RefreshRelayed() {
-  chat_sessions.MakeDue();
   channels.MakeDue();
   schedules.MakeDue();
   notifications.MakeDue();
-  for (const RefPtr<ChatSession>& session : chat_sessions) {
-    session->chat_list.is_outdated = true;
-    session->last_reads_time = {};
-  }
+  RefreshRooms();
+  for (const RefPtr<ChatSession>& session : chat_sessions) session->last_reads_time = {};
 }
 
-void GameCenter::RefreshMembership() {
-  chat_sessions.MakeDue();
+// The user may have joined, left or paid, somebody may have changed what they are, or their time
+// may be over. Screens ask again for the lists that only they ask for.
+void GameCenter::FollowStandings() {
+  std::map<std::string, Standing> standings;
+  for (const RefPtr<Channel>& channel : channels) {
+    standings.emplace(channel->id, channel->GetStanding());
+  }
+  if (std::exchange(standings_, standings) == standings) return;
+  ++standing_changes_;
   schedules.MakeDue();
+  RefreshRooms();
+  PostServiceEvent(UIEventId::kRefreshRequested);
 }
 
 void GameCenter::RefreshLists() {

@@ -25,6 +25,8 @@ struct ListFilling {
   // For a list that is asked for again by itself: it is soon.
   void MakeDue() { countdown = 0; }
 
+  virtual void Clear() {}
+
   // For news from elsewhere, which an answer that is on its way may not know of, and would undo.
   // The call is then made once more.
   void MarkChanged() { ++changes; }
@@ -96,7 +98,7 @@ class GCArray : public ListFilling {
                                  [](const auto& e) -> auto& { return e->identity(); });
     Elements().insert(place, std::move(element));
   }
-  void Clear() { Elements().clear(); }
+  void Clear() override { Elements().clear(); }
   // Removes the records for which `test` is true. How many there were.
   template <typename Test>
   size_t RemoveIf(Test test) {

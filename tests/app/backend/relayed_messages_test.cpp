@@ -517,6 +517,7 @@ TEST_F(RelayedMessagesTest, AListThatNewsHasOvertakenIsAskedForAgain) {
   const auto run_frames = [&] {
     for (int i = 0; i < 5; ++i) store_->Update(0);
   };
+  run_frames();
   for (const auto& [call, type, body] : cases) {
     SCOPED_TRACE(body);
     searchChannels(*store_, "", /*is_serial=*/false, /*has_joined=*/true);

@@ -1,13 +1,18 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <functional>
 #include <thread>
 
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/post_calls.h"
+#include "app/backend/calls/purchase_calls.h"
 #include "app/backend/calls/ticket_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
 #include "kit/base/clock.h"
 #include "kit/base/date_time.h"
@@ -18,8 +23,11 @@
 namespace quorli {
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::IsSupersetOf;
+using testing::Not;
 using namespace std::string_literals;
 
 std::string Ago(int seconds) { return WriteDateTime(AddSeconds(LocalTimeNow(), -seconds)); }
@@ -87,6 +95,69 @@ TEST_F(StoreUpdateTest, AsksWhoIsBlockedAfterAChange) {
   EXPECT_TRUE(room()->chat_list.is_outdated) << "what they have recalled may still be there";
 }
 
+// Whatever tells of it, and also when something was asked for before that.
+TEST_F(StoreUpdateTest, WhatTheUserMaySeeIsFetchedAnewWhenTheirStandingChanges) {
+  SignIn("7");
+  store_->channels.ReadNode(
+      Xml("<l><o><id>10</id><price>99</price><grant_status>1</grant_status></o></l>"));
+  MakeRoom();
+  const RefPtr<Channel> channel = store_->channels.At(0);
+  const auto run_frames = [this] {
+    std::vector<std::string> calls;
+    for (int i = 0; i < 12; ++i) {
+      store_->Update(1);
+      for (const std::string& call : server_.waiting()) {
+        calls.push_back(call);
+        server_.Answer(call, R"("channel_list":[{"id":"10"}],"session_list":[{"id":"20"}])");
+      }
+    }
+    return calls;
+  };
+  run_frames();
+  const auto hear = [this](RelayType type, const std::string& body) {
+    BuddyChatMessage message;
+    message.type = type;
+    message.body = "<m><channel_sn>10</channel_sn>" + body + "</m>";
+    store_->ApplyMessage(message);
+  };
+  const auto answer = [this](const std::string& members) {
+    searchChannels(*store_, "", /*is_serial=*/false, /*has_joined=*/true);
+    server_.Answer("searchChannels", R"("channel_list":[{"id":"10",)" + members + "}]");
+  };
+  const auto subscribe = [this](int seconds_left) {
+    getSubscribeList(*store_, /*only_when_due=*/false);
+    server_.Answer("getSubscribeList", R"("list":[{"id":"1","channel_id":"10","status":1,)"
+                                       R"("end_time":")" +
+                                           Ago(-seconds_left) + "\"}]");
+  };
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"made a manager",
+       [&] { hear(RelayType::kMember, "<target_uid>7</target_uid><is_proxy>1</is_proxy>"); }},
+      {"no longer one", [&] { answer(R"("is_proxy":0)"); }},
+      {"free of charge", [&] { hear(RelayType::kChannel, "<price>0</price>"); }},
+      {"not any more", [&] { hear(RelayType::kChannel, "<price>99</price>"); }},
+      {"subscribed", [&] { subscribe(1000); }},
+      {"run out", [&] { subscribe(-1000); }},
+      {"let in for nothing", [&] { answer(R"("bypass_pay":1)"); }},
+      {"muted", [&] { answer(R"("is_muted":1)"); }},
+  };
+  for (const auto& [name, change] : changes) {
+    SCOPED_TRACE(name);
+    TakeEvents();
+    room()->chat_list.is_outdated = false;
+    getPostList(*store_, channel.get(), {});
+    change();
+    store_->Update(1);
+    server_.Answer("getPostList", R"("post_list":[{"id":"1","text":"cu"}])");
+    EXPECT_THAT(channel->post_list, IsEmpty()) << "it was for who they were then";
+    server_.Answer("getPostList", R"("post_list":[])");
+    EXPECT_THAT(TakeEventIds(), Contains(UIEventId::kRefreshRequested)) << "for the screens' lists";
+    EXPECT_TRUE(room()->chat_list.is_outdated);
+    EXPECT_THAT(run_frames(), IsSupersetOf({"getChatSessionList", "getScheduleList"}));
+    EXPECT_THAT(TakeEventIds(), Not(Contains(UIEventId::kRefreshRequested))) << "once is enough";
+  }
+}
+
 TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {
   SignIn();
   RunFrames(10);
@@ -141,6 +212,7 @@ TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
   SignIn("7");
   RunFrames(8);
   store_->channels.ReadNode(Xml("<l><o><id>10</id><creator>7</creator></o></l>"));
+  store_->Update(0);
   store_->chat_sessions.ReadNode(
       Xml("<l><o><id>21</id><channel_id>10</channel_id><schedule_id>30</schedule_id><type>2</type>"
           "<last_chat_seq>1</last_chat_seq><last_read_seq>1</last_read_seq>"

@@ -1,3 +1,4 @@
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/records/post.h"
 #include "tests/app/journey/journey_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
@@ -77,6 +78,42 @@ TEST_F(JourneyTest, APostWithTwoPicturesIsSeenLikedAndKept) {
     kai.See(text);
   });
   EXPECT_TRUE(writer.EndsWell());
+  EXPECT_TRUE(reader.EndsWell());
+}
+
+TEST_F(JourneyTest, WhoIsMadeAManagerReadsAndChangesWhatOthersPayFor) {
+  const TestClient owner = TestClient::Register(server_, "mei@example.com");
+  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
+  Fields garden{{"channel_sn", ""}, {"name", "陽台菜園"}, {"is_public", "1"}};
+  garden[0].second = TextAt(owner.Call("submitChannel", garden), "channel/id");
+  owner.Call("sendPost",
+             {garden[0], {"text", "規則：澆水的人先看天氣，再看土乾不乾"}, {"locked", "1"}});
+  Companion reader = StartAsReady([&](Visitor& kai) {
+    const auto handle = [&](const char* method) {
+      owner.Call("handleChannelMember",
+                 {garden[0], {"target_uid", GetGameCenter()->GetUid()}, {"method", method}});
+    };
+    kai.RunBetweenFrames([&] { joinChannel(*GetGameCenter(), garden[0].second, "", ""); });
+    WaitUntilMemberOf(kai, "陽台菜園");
+    WaitForChatServer(kai);
+    garden.emplace_back("price", "199");
+    owner.Call("submitChannel", garden);
+    kai.RunBetweenFrames([] { searchChannels(*GetGameCenter(), "", false, true); });
+    kai.Click("TabButton1");
+    kai.See("訂閱後就能看完整內容");
+    handle("4");
+    kai.See("再看土乾不乾");
+    kai.Press("up");
+    kai.Press("enter");
+    kai.Click("編輯貼文");
+    kai.See("DescEdit");
+    kai.Type("，謝謝");
+    kai.Click("儲存");
+    kai.See("讚");
+    kai.See("再看土乾不乾，謝謝");
+    handle("5");
+    kai.See("訂閱後就能看完整內容");
+  });
   EXPECT_TRUE(reader.EndsWell());
 }
 

@@ -1,6 +1,5 @@
 #include "app/backend/calls/channel_calls.h"
 
-#include <set>
 #include <string>
 
 #include "app/backend/game_center.h"
@@ -35,10 +34,8 @@ CallHandle searchChannels(GameCenter& store, const std::string& filter, bool is_
        {"has_joined", has_joined},
        {"has_hidden", store.hosted}},
       [&store, &list, has_joined](Answer& answer) {
-        const std::set<std::string> joined = store.GetJoinedChannelIds();
         list.MergeFromNode(answer.node, "channel_list", /*keep=*/false);
         if (!has_joined) ReadOwnChannels(store, answer.node);
-        if (store.GetJoinedChannelIds() != joined) store.RefreshMembership();
         if (has_joined) store.PurgeOrphanPosts();
       });
 }
@@ -60,9 +57,7 @@ CallHandle joinChannel(GameCenter& store, const std::string& channel_id,
                     ApiParam::IfAny("join_image", image_url)},
                    [&store](Answer& answer) {
                      if (const DocNode* node = answer.node.Find("channel")) {
-                       const RefPtr<Channel> channel = store.channels.Take(*node);
-                       store.RefreshMembership();
-                       answer.data = channel;
+                       answer.data = store.channels.Take(*node);
                      }
                      const DocNode* const chat = answer.node.Find("chat");
                      if (chat) store.RelayChat(*chat);
@@ -73,7 +68,6 @@ CallHandle leaveChannel(GameCenter& store, const Channel& channel) {
   return store.Ask({"leaveChannel", kMember | kChange, kLeaveChannelAnswered},
                    {{"channel_sn", channel.id}}, [&store](Answer& answer) {
                      store.channels.RemoveById(answer.Sent("channel_sn"));
-                     store.RefreshMembership();
                      store.PurgeOrphanPosts();
                    });
 }
@@ -130,11 +124,10 @@ CallHandle submitChannel(GameCenter& store, const Channel& draft) {
                        {"join_quiz", draft.join_quiz},
                        ApiParam::IfAny("join_passwd", draft.join_passwd),
                        {"wallpaper", draft.wallpaper}},
-                      [&store, is_new = draft.id.empty()](Answer& answer) {
+                      [&store](Answer& answer) {
                         const DocNode* node = answer.node.Find("channel");
                         if (!node) return;
                         const RefPtr<Channel> channel = store.channels.Take(*node);
-                        if (is_new) store.RefreshMembership();
                         answer.data = channel;
                         DocNode body("channel");
                         channel->WriteNode(body, kRelayed);

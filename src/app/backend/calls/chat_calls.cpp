@@ -69,23 +69,14 @@ CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery&
   const UIEventId event = is_search   ? kChatSearchAnswered
                           : is_shared ? kSharedChatListChanged
                                       : kChatListChanged;
-  Page page = query.page;
-  if (event == kChatListChanged) {
-    const RefPtr<Channel> channel = store.channels.FindById(session.channel_id);
-    const bool is_withheld = channel && channel->NeedsPayment();
-    if (std::exchange(session.is_withheld, is_withheld) && !is_withheld) {
-      session.chat_list.Clear();
-      page = {};
-    }
-  }
   const RefPtr<ChatSession> room(&session);
   const ApiCall call{"getChatList", kSession | kSignature, event, room};
   const ApiParams params{{"channel_sn", session.channel_id},
                          {"session_sn", session.id},
                          kChecksum,
-                         {"max_chats", page.max_count},
-                         ApiParam::IfAny("first_chat_sn", page.first_id),
-                         ApiParam::IfAny("last_chat_sn", page.last_id),
+                         {"max_chats", query.page.max_count},
+                         ApiParam::IfAny("first_chat_sn", query.page.first_id),
+                         ApiParam::IfAny("last_chat_sn", query.page.last_id),
                          {"options", query.options},
                          ApiParam::IfAny("filter", query.filter)};
   const auto apply = [=, changes = room->chat_list.changes, &store](Answer& answer) {

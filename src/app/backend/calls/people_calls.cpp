@@ -17,8 +17,7 @@ CallHandle LookAgain(GameCenter& store, const CallHandle& call) {
   if (!call) return call;
   call.Then([&store](const Reply&) {
     store.blocked_users.MakeDue();
-    store.chat_sessions.MakeDue();
-    for (const RefPtr<ChatSession>& room : store.chat_sessions) room->chat_list.is_outdated = true;
+    store.RefreshRooms();
   });
   return call;
 }

@@ -34,11 +34,6 @@ void RemoveMissingPosts(PostList& list, const DocNode& answer, const std::string
   });
 }
 
-// An answer that was given before may be older than what others have written.
-void FetchAgain(GameCenter& store, const std::string& post_id) {
-  if (const RefPtr<Post> post = store.FindPost(post_id)) getPost(store, post);
-}
-
 }  // namespace
 
 std::string PostQuery::GetSubject(const Channel* searched) const {
@@ -124,7 +119,6 @@ CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft
                      DocNode whole;
                      whole.WriteField("edition", post->edition);
                      store.UpdatePost(post->root_id, whole, /*replies=*/false);
-                     if (answer.is_repeated) FetchAgain(store, post->id);
                    });
 }
 
@@ -137,7 +131,6 @@ CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_
                    [=, &store](Answer& answer) {
                      answer.node.WriteField("liked", like_type >= 0);
                      store.UpdatePost(post_id, answer.node, /*replies=*/false);
-                     if (answer.is_repeated) FetchAgain(store, post_id);
                    });
 }
 

@@ -48,8 +48,8 @@ bool Channel::NeedsPayment() const {
   return price > 0 && !bypass_pay && !IsManagedByUser() && !HasPaid(*this);
 }
 
-std::string Channel::GetLastPostId() const {
-  return post_list.empty() ? "" : post_list.At(post_list.size() - 1)->id;
+Standing Channel::GetStanding() const {
+  return {creator, is_proxy, is_muted, grant_status, NeedsPayment()};
 }
 
 }  // namespace quorli

@@ -86,7 +86,7 @@ class Channel : public Record<Channel, ImageData> {
   bool IsManagedByUser() const;
   // Whether the user has to pay before reading on.
   bool NeedsPayment() const;
-  std::string GetLastPostId() const;
+  Standing GetStanding() const;
 
   std::string id;
   std::string name;

@@ -133,9 +133,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
   std::string pinned_chat_id;
   bool is_pinned = false;
   bool is_hidden = false;
-  bool is_muted = false;     // only managers may write
-  bool is_deserted = false;  // a private room whose other end has left the channel
-  bool is_withheld = false;  // its chats came without their content, since the user hasn't paid
+  bool is_muted = false;          // only managers may write
+  bool is_deserted = false;       // a private room whose other end has left the channel
   std::string last_editing_text;  // use GameCenter::GetDraft, which also knows earlier runs
   // Ascending by id. A gap in the numbers is one in the list: a long room is loaded in pieces.
   // Outdated while some of them may have been recalled or shared unheard.

@@ -24,6 +24,7 @@ class Post : public Record<Post, ContentData> {
   bool hidden = false;  // withheld by the server
   bool bookmarked = false;
   bool locked = false;  // withheld from who has not paid
+  bool is_cut = false;  // and so are its end and its file here
   bool sharable = false;
   int32_t reported = 0;
   int32_t seq = 0;  // of the parts of a long post

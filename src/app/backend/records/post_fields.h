@@ -17,6 +17,7 @@ inline constexpr auto kFields<Post> = std::tuple{
     Field{"hidden", &Post::hidden, kOwn},
     Field{"bookmarked", &Post::bookmarked, kOwn},
     Field{"locked", &Post::locked, kShared},
+    Field{"is_cut", &Post::is_cut, kOwn},
     Field{"sharable", &Post::sharable, kShared},
     Field{"reported", &Post::reported, kOwn},
     Field{"seq", &Post::seq, kShared},

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <tuple>
 
 #include "app/backend/records/content.h"
 #include "app/backend/records/record.h"
@@ -80,6 +81,10 @@ RefPtr<UserDataLite> ReadUserLite(const DocNode& node, const std::string& channe
                                   RecordScope scope);
 
 enum class GrantStatus : int32_t { kPending = 0, kMember = 1, kRejected = 2, kRemoved = 3 };
+
+// All that decides what the user sees and may do in a channel: who owns it, and whether the user
+// manages it, is muted, is in and has to pay.
+using Standing = std::tuple<std::string, bool, bool, GrantStatus, bool>;
 
 // A member of a channel, or somebody who wants to be one, as its managers see them.
 class Subscriber : public Record<Subscriber, UserDataLite> {

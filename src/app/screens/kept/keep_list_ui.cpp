@@ -60,6 +60,9 @@ void KeepListUI::BindControls(ContextObjects& context) {
     pages_without_asking_ = 0;
     return IsReturning() && item_count() > 0 ? CallHandle() : RequestPage(/*more=*/false);
   });
+  Listen(UIEventId::kRefreshRequested, [this] {
+    if (IsReturning()) RequestPage(/*more=*/false);
+  });
   Follow({UIEventId::kKeepListAnswered, UIEventId::kRemoveKeepAnswered, UIEventId::kPostListChanged,
           UIEventId::kChatListChanged, UIEventId::kHashTagListAnswered,
           UIEventId::kMaterialListChanged, UIEventId::kRemoveMaterialAnswered});

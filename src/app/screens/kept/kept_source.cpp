@@ -22,10 +22,6 @@ namespace {
 constexpr int32_t kPageSize = 50;
 constexpr int32_t kMediaPageSize = 20;
 
-bool MustPayFor(const RefPtr<Channel>& channel) {
-  return !channel->IsManagedByUser() && channel->NeedsPayment();
-}
-
 KeptEntry MakeEntry(const RefPtr<Keep>& keep, const KeptSource&) {
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(keep->channel_id);
   return {.record = keep,
@@ -42,7 +38,7 @@ KeptEntry MakeEntry(const RefPtr<Post>& post, const KeptSource&) {
                   .channel_name = channel ? channel->name : "",
                   .markup = post->text,
                   .order = static_cast<float>(post->seq),
-                  .is_locked = !channel || (post->locked && MustPayFor(channel)),
+                  .is_locked = !channel || IsLockedForUser(*post),
                   .is_bookmarked = post->bookmarked,
                   .opens_outside = post->sharable};
   const RefPtr<HashTag> tag = channel ? channel->hashtag_list.FindById(post->tag_id) : nullptr;
@@ -110,8 +106,9 @@ std::string FindOldestId(const KeptSource& source) {
   return oldest;
 }
 
-Page GetNews(const std::string& newest_id) {
-  return {.max_count = newest_id.empty() ? kPageSize : 0, .first_id = newest_id};
+// All that are known already, too: nobody tells when a post has changed.
+Page GetPageSince(const std::string& oldest_id) {
+  return {.max_count = oldest_id.empty() ? kPageSize : 0, .first_id = oldest_id};
 }
 
 }  // namespace
@@ -163,10 +160,10 @@ CallHandle KeptSource::RequestPage(bool more) const {
       return getKeepList(store, kPageSize, next.last_id);
     case KeepSource::kPosts: {
       // A post of any age may have been bookmarked since the last time.
-      const bool only_news = !more && channel && !only_bookmarked;
+      const bool has_all_since = !more && channel && !only_bookmarked;
       return getPostList(
           store, channel.get(),
-          {only_news ? GetNews(channel->GetLastPostId()) : next, tag_id, only_bookmarked});
+          {has_all_since ? GetPageSince(FindOldestId(*this)) : next, tag_id, only_bookmarked});
     }
     case KeepSource::kChats:
       if (!session) return {};

@@ -12,13 +12,13 @@ namespace quorli {
 SubscriptionOffer::SubscriptionOffer(ChatSessionUI& screen) : SessionPart(screen) {
   screen.EachFrame([this](float) {
     if (!screen_.IsVisible() || screen_.IsSliding()) return;
-    // The subscription may end while the room is open.
-    if (!was_locked_ && screen_.IsContentLocked()) screen_.Reopen();
-    if (std::exchange(is_due_, false)) JoinOrPurchase();
+    // The subscription may also end while the room is open.
+    const bool is_locked = screen_.IsContentLocked();
+    if (!std::exchange(was_locked_, is_locked) && is_locked) JoinOrPurchase();
   });
 }
 
-void SubscriptionOffer::OnOpened() { is_due_ = was_locked_ = screen_.IsContentLocked(); }
+void SubscriptionOffer::OnOpened() { was_locked_ = false; }
 
 bool SubscriptionOffer::OnTap(const MessageHit& hit) {
   if (!hit.item->is_locked || screen_.is_board()) return false;
@@ -28,7 +28,7 @@ bool SubscriptionOffer::OnTap(const MessageHit& hit) {
 
 void SubscriptionOffer::JoinOrPurchase(RefPtr<Channel> channel) {
   if (!channel) channel = screen_.channel();
-  if (!channel) return;
+  if (!channel || !channel->NeedsPayment()) return;
   if (GetGameCenter()->GetUid().empty()) {
     return screen_.Confirm(Text::AskRegisterToSubscribe, [] {
       GetUIManager()->PostEvent(UIEventId::kSessionEnded,
@@ -36,12 +36,9 @@ void SubscriptionOffer::JoinOrPurchase(RefPtr<Channel> channel) {
     });
   }
   purchase_->SetChannel(std::move(channel));
-  screen_.ShowDialog(*purchase_, [this](DialogResult result) { OnClosed(result); });
-}
-
-void SubscriptionOffer::OnClosed(DialogResult result) {
-  if (result == DialogResult::kOk) return screen_.Reopen();
-  if (screen_.IsContentLocked()) screen_.SlideBack();
+  screen_.ShowDialog(*purchase_, [this](DialogResult) {
+    if (screen_.IsContentLocked()) screen_.SlideBack();
+  });
 }
 
 }  // namespace quorli

@@ -21,10 +21,7 @@ class SubscriptionOffer final : public SessionPart {
   void JoinOrPurchase(RefPtr<Channel> channel = nullptr);
 
  private:
-  void OnClosed(DialogResult result);
-
-  bool is_due_ = false;  // once the screen has come to rest
-  bool was_locked_ = false;
+  bool was_locked_ = false;  // in the last frame; false on entering the room
   LazyScreen<PurchaseUI> purchase_{screen_};
 };
 

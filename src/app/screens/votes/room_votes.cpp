@@ -48,9 +48,8 @@ void RoomVotes::RefreshInView(float seconds) {
   }
   GameCenter& store = *GetGameCenter();
   for (const MessageItem& item : screen_.list().GetItemsInView()) {
-    if (!current_ids_.insert(item.record->id).second) continue;
     const std::string id(FindVoteId(item.record->text));
-    if (id.empty()) continue;
+    if (id.empty() || !current_ids_.insert(id).second) continue;
     getVoteEventList(store, store.channels.FindById(item.record.channel_id()).get(), id, 1);
   }
 }

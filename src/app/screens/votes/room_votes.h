@@ -29,7 +29,7 @@ class RoomVotes final : public SessionPart {
   LazyScreen<VoteEditUI> editor_;
   LazyScreen<VoteResultUI> result_;
   std::string wanted_id_;              // waits until the store can ask for it
-  std::set<std::string> current_ids_;  // the messages whose votes needn't be asked for again yet
+  std::set<std::string> current_ids_;  // the votes that needn't be asked for again yet
   float seconds_current_ = 0;
 };
 

@@ -217,8 +217,9 @@ TEST_F(AnswersTest, RoomsOfANewChannelAreNotMissed) {
   joinChannel(*store_, "12", "", "");
   server_.Answer("joinChannel", R"("channel":{"id":"12"})");
   EXPECT_EQ((*Find(kJoinChannelAnswered).Data<RefPtr<Channel>>())->id, "12");
+  store_->Update(0);
   server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"}])");
-  EXPECT_EQ(store_->chat_sessions.countdown, 0) << "they are fetched again";
+  EXPECT_THAT(server_.waiting(), Contains("getChatSessionList")) << "they are fetched again";
 }
 
 TEST_F(AnswersTest, AChannelIsHandedOver) {
@@ -451,13 +452,44 @@ TEST_F(AnswersTest, AChannelThatLetsTheUserInBringsItsRooms) {
   server_.Answer("getNotificationList", R"("list":[{"id":"1","type":1,"channel_id":"10"}])");
   EXPECT_EQ(store_->channels.countdown, 0);
 
+  const auto fetches_rooms = [this] {
+    for (int i = 0; i < 5; ++i) store_->Update(1);
+    const bool is_fetching = server_.FindNext("getChatSessionList");
+    if (is_fetching) server_.Answer("getChatSessionList", R"("session_list":[{"id":"20"}])");
+    return is_fetching;
+  };
   for (const bool has_joined : {true, false}) {
     wait();
+    fetches_rooms();
+    ASSERT_FALSE(fetches_rooms());
     searchChannels(*store_, "", /*is_serial=*/false, has_joined);
     server_.Answer("searchChannels", R"("channel_list":[{"id":"10","grant_status":1}])");
     EXPECT_EQ(channel()->grant_status, GrantStatus::kMember);
-    EXPECT_EQ(store_->chat_sessions.countdown, 0);
+    EXPECT_TRUE(fetches_rooms());
   }
+}
+
+TEST_F(AnswersTest, WhatTheUserMayNotSeeAnyMoreIsGone) {
+  const auto ask = [this] {
+    getPostList(*store_, channel().get(), {});
+    getTopicList(*store_, *channel(), nullptr, {});
+    getStudyCardList(*store_, "10");
+  };
+  const auto count = [this] {
+    return channel()->post_list.size() + channel()->topics.size() + store_->study_cards.size();
+  };
+  ask();
+  server_.Answer("getPostList", R"("post_list":[{"id":"1"}])");
+  server_.Answer("getTopicList", R"("topic_list":[{"id":"1"}])");
+  server_.Answer("getStudyCardList", R"("study_card_list":[{"id":"1"}])");
+  for (const char* state : {"0", "12", "10"}) {
+    EXPECT_EQ(count(), 3u);
+    ask();
+    for (const char* call : {"getPostList", "getTopicList", "getStudyCardList"}) {
+      server_.Answer(call, std::string(R"("state":)") + state);
+    }
+  }
+  EXPECT_EQ(count(), 0u);
 }
 
 TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
@@ -702,23 +734,6 @@ TEST_F(AnswersTest, AChatThatHasJustComeStaysTheLastOne) {
   EXPECT_EQ(answer(R"("last_chat_seq":1,"last_chat_text":"old")"), "new 2");
   getChatSessionList(*store_, nullptr);
   EXPECT_EQ(answer(R"("last_chat_seq":2,"last_chat_text":"deleted")"), "deleted 2");
-}
-
-TEST_F(AnswersTest, ChatsOfALockedRoomComeAgainAfterPaying) {
-  channel()->creator = "8";
-  channel()->price = 99;
-  getChatList(*store_, *room(), {});
-  server_.Answer("getChatList", R"("chat_list":[{"id":"101"},{"id":"102"}])");
-  channel()->is_unlock = true;
-  const auto ask_for_news = [&] {
-    getChatList(*store_, *room(), {.page = {.first_id = "102"}});
-    const std::string* const first = server_.Find("getChatList")->GetParam("first_chat_sn");
-    const std::string asked = first ? *first : "";
-    server_.Answer("getChatList", R"("chat_list":[{"id":"101","text":""},{"id":"102"}])");
-    return asked;
-  };
-  EXPECT_EQ(ask_for_news(), "");
-  EXPECT_EQ(ask_for_news(), "102") << "an empty chat needn't be one that was withheld";
 }
 
 TEST_F(AnswersTest, ARemovedKeepTakesItsPartsAlong) {

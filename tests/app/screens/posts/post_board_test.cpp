@@ -1,3 +1,4 @@
+#include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/calls/post_calls.h"
 #include "app/core/overlays/loading_ui.h"
@@ -206,6 +207,32 @@ TEST_F(BoardTest, ALockedPostShowsNeitherItsTextNorItsFiles) {
   EXPECT_TRUE(Sees("for all"));
   Click(GetText(Text::LockedMessage));
   EXPECT_FALSE(board_.IsVisible() && board_.IsEnabled()) << "it leads to paying";
+}
+
+// Until the whole post is here, nobody can take its beginning for all of it.
+TEST_F(BoardTest, WhoeverBecomesAManagerReadsAndChangesWholePosts) {
+  channel_->price = 99;
+  store_.Update(0);
+  OpenBoard(Json(100, R"("text":"規則……","locked":1,"is_cut":1)"));
+  for (const bool is_manager : {true, false}) {
+    searchChannels(store_, "", /*is_serial=*/false, /*has_joined=*/true);
+    Answer("searchChannels",
+           R"("channel_list":[{"id":"7","is_proxy":)" + std::to_string(is_manager) + "}]");
+    store_.Update(0);
+    stage_.Wait(0.1f);
+    EXPECT_EQ(Sent("getPostList", "first_post_sn"), "100");
+    EXPECT_TRUE(Sees(GetText(Text::LockedMessage)));
+    if (!is_manager) break;
+    Click(GetText(Text::LockedMessage));
+    EXPECT_TRUE(board_.IsEnabled()) << "there is nothing to pay";
+    AnswerPosts(Json(100, R"("text":"規則：七點開始","locked":1,"is_cut":0)"));
+    ClickOnCard("MorePanel");
+    Click(GetText(Text::EditPost));
+    EXPECT_TRUE(Sees("規則：七點開始"));
+    Do("key=escape");
+    stage_.Wait(1);
+    AnswerPosts(Json(100, R"("text":"規則：七點開始","locked":1,"is_cut":0)"));
+  }
 }
 
 TEST_F(BoardTest, APostThatSomebodyHasDeletedGoesWhenALikeIsRefused) {

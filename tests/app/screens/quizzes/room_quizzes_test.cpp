@@ -27,6 +27,7 @@ TEST_F(RoomQuizzesTest, AQuizThatTurnsOutToBePostedIsAnnouncedOnce) {
   chat_.SetChannel(channel_);
   chat_.SetChatSession(room_);
   chat_.SetActive(true);
+  store_.Update(0);
   stage_.Wait(0.5f);
   Answer("getChatList");
   for (const Manager manager : {Manager::kReads, Manager::kPostsAgain, Manager::kHasLeft}) {

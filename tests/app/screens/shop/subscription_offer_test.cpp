@@ -32,7 +32,9 @@ TEST_F(LockedRoomTest, FetchesWhatWasWithheldOnceItIsPaidFor) {
   Do("click=BuyButton");
   Answer("addSubscription", R"("subscription":{"id":"s","channel_id":"7","type":3,"status":1})");
   ReadMessage();
-  EXPECT_FALSE(server_.Find("getChatList")->GetParam("first_chat_sn"));
+  store_.Update(0);
+  stage_.Wait(0.1f);
+  EXPECT_EQ(*server_.Find("getChatList")->GetParam("first_chat_sn"), "1001");
   Answer("getChatList", R"("chat_list":[{"id":"1001","seq":1,"text":"秘密"}])");
   Do("see=秘密");
 }

@@ -55,6 +55,12 @@ bool IsLockedForUser(const ChatSession& session) {
   return !store.IsTestUser() && !store.FindChannelSubscription(channel.get());
 }
 
+bool IsLockedForUser(const Post& post) {
+  GameCenter& store = *GetGameCenter();
+  const RefPtr<Channel> channel = store.channels.FindById(post.channel_id);
+  return post.locked && channel && (post.is_cut || channel->NeedsPayment()) && !store.IsTestUser();
+}
+
 MessageItem::MessageItem(MessageRecord message, RefPtr<OutgoingMessage> outgoing)
     : record(std::move(message)),
       outgoing(std::move(outgoing)),

@@ -107,5 +107,7 @@ class MessageItem : public ListItem {
 
 // Whether the room is only for members who pay, and the user doesn't.
 bool IsLockedForUser(const ChatSession& session);
+// The same for a post, which stays locked until its whole words are here.
+bool IsLockedForUser(const Post& post);
 
 }  // namespace quorli

@@ -24,6 +24,7 @@ ChatRoom::ChatRoom(ChatSessionUI& screen)
   screen.Listen(UIEventId::kChatSessionListAnswered, [this](const UIEvent& event) {
     if (event.value == 1 && !ComeBack()) FetchNews();
   });
+  screen.Listen(UIEventId::kRefreshRequested, [this] { FetchNews(); });
   // An open menu has bars of its own, and gives them back.
   screen.Listen({UIEventId::kChannelListChanged, UIEventId::kChatSessionListAnswered}, [this] {
     if (screen_.IsEnabled()) screen_.UpdateBars();

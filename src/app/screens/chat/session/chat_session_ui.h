@@ -33,8 +33,6 @@ class ChatSessionUI : public CustomUI {
   // Another channel has other rooms, so the room is dropped.
   void SetChannel(RefPtr<Channel> channel);
   void SetChatSession(RefPtr<ChatSession> session);
-  // Fetches and shows everything anew, after the user's rights have changed.
-  void Reopen() { OpenParts(); }
   // Brings a message into view, or the end for an empty id: at once with `jump`, or by scrolling.
   void ShowChat(const std::string& id, bool jump);
   // Sends it here, also while the screen is hidden.

@@ -47,6 +47,7 @@ ShareStrip::ShareStrip(ChatSessionUI& screen)
   screen.Listen({UIEventId::kSharedChatListChanged, UIEventId::kShareChatAnswered,
                  UIEventId::kChatListChanged, UIEventId::kRemoveChatAnswered},
                 [this] { Rebuild(); });
+  screen.Listen(UIEventId::kRefreshRequested, [this] { OnOpened(); });
   screen.EachFrame([this](float) { Update(); });
 }
 

@@ -28,6 +28,7 @@ ClassBanner::ClassBanner(ChatSessionUI& screen) : SessionPart(screen), door_(scr
   screen.Listen({UIEventId::kScheduleListChanged, UIEventId::kScheduleStatusChanged,
                  UIEventId::kScheduleTicketListAnswered},
                 [this] { screen_.FitToPage(); });
+  screen.Listen(UIEventId::kRefreshRequested, [this] { OnOpened(); });
 }
 
 // A hosting program names the channels whose managers can go live from the input bar.

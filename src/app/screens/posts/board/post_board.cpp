@@ -35,6 +35,7 @@ PostBoard::PostBoard(ChatSessionUI& screen)
                  UIEventId::kHashTagListAnswered},
                 [this] { cards().Refresh(); });
   screen.Listen(UIEventId::kNotificationListAnswered, [this] { FollowNotifications(); });
+  screen.Listen(UIEventId::kRefreshRequested, [this] { Load(/*keeps_place=*/true); });
   screen.Listen(UIEventId::kStockTableFilled, [this] {
     for (MessageItem& row : cards().items()) static_cast<PostItem&>(row).stock_links_source = {};
     cards().LayOut();

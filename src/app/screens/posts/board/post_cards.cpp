@@ -76,10 +76,7 @@ RefPtr<MessageItem> PostCards::MakeItem(const MessageRecord& record,
 }
 
 bool PostCards::IsLocked(const MessageRecord& record) const {
-  GameCenter& store = *GetGameCenter();
-  if (!record.post->locked || store.IsTestUser()) return false;
-  const RefPtr<Channel> channel = store.channels.FindById(record.channel_id());
-  return channel && !channel->IsManagedByUser() && channel->NeedsPayment();
+  return IsLockedForUser(*record.post);
 }
 
 void PostCards::OnRowAdded(MessageItem& row, const MessageItem*) {

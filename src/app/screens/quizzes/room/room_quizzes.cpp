@@ -43,6 +43,7 @@ RoomQuizzes::RoomQuizzes(ChatSessionUI& screen)
   if (auto* const board = screen.FindPart<PostActions>()) {
     board->OfferToPublish({Text::PostQuiz, [this] { ChooseBankToPost(); }});
   }
+  screen.Listen(UIEventId::kRefreshRequested, [this] { OnOpened(); });
 }
 
 void RoomQuizzes::OnOpened() {
