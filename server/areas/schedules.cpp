@@ -138,7 +138,8 @@ FROM schedule s JOIN my_role r USING (channel_id);
 -- Others can't tell whether there is a recording: without one, nobody signs up any more.
 CREATE TEMP VIEW my_schedule AS
 SELECT s.id, s.channel_id, s.name, s.text, s.speaker, s.theme, s.start_time,
-  iif(s.status = 2 AND s.vod_url = '' AND r.role < 3, s.start_time, s.book_time) AS book_time,
+  iif(s.status = 2 AND s.vod_url = '' AND r.role < 3, min(s.start_time, unixepoch()), s.book_time)
+    AS book_time,
   s.est_hours, s.hours, s.price, s.status, s.subscriber_only, s.material_sharable, s.valid_days,
   s.ex_app_id, s.ex_schedule_id, s.ex_schedule_name, s.discount_schedule_id, s.stream_state,
   s.signup_user_count, s.material_count, iif(r.role >= 3, s.video_url, '') AS video_url,

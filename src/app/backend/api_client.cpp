@@ -59,11 +59,6 @@ void ApiClient::AddSessionParams(HTTPRequest& request) const {
   request.SetParam("otp", otp_);
 }
 
-bool ApiClient::IsOfThisSession(const HTTPRequest& request) const {
-  const std::string* const otp = request.GetParam("otp");
-  return !otp || *otp == otp_;
-}
-
 void ApiClient::AddChecksum(HTTPRequest& request) const {
   std::string text;
   for (const HTTPRequest::Param& param : request.params()) text += param.value;
@@ -104,6 +99,7 @@ struct ApiClient::Change {
   std::string key;
   std::string question;
   std::string subject;
+  std::string session;  // the token of the one that it was asked in, if any
   // Whether the user hears what has become of it, after having been left in doubt.
   bool is_told = false;
   RefPtr<HTTPRequest> request;
@@ -114,6 +110,10 @@ struct ApiClient::Change {
   double first_failure = 0;  // by ClockSeconds, like the next
   double next_try = 0;
 };
+
+bool ApiClient::IsOfThisSession(const Change& change) const {
+  return change.session.empty() || change.session == otp_;
+}
 
 CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHandler apply) {
   if (IsRefused(call)) return {};
@@ -165,9 +165,9 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   // A silent line is soon left for another one. But the last part of a file may be under way for
   // long after it was handed over.
   if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
-  const auto change =
-      std::make_shared<Change>(Change{std::string(call.name), key, question, subject,
-                                      is_busy && call.key.empty(), request, finish});
+  const auto change = std::make_shared<Change>(Change{
+      std::string(call.name), key, question, subject, call.traits & kSession ? otp_ : std::string(),
+      is_busy && call.key.empty(), request, finish});
   change->may_have_arrived = doubtful && doubtful->may_have_arrived;
   changes_.push_back(change);
   if (doubtful && !is_busy) {  // nobody has pressed a button: it goes on by itself, after a pause
@@ -262,8 +262,7 @@ void ApiClient::WaitForAnswer(Change& change) {
   constexpr double kSecondsToDoubt = 20;
   const double now = ClockSeconds();
   if (change.first_failure == 0) change.first_failure = now;
-  const bool is_over =
-      now - change.first_failure >= kSecondsToDoubt || !IsOfThisSession(*change.request);
+  const bool is_over = now - change.first_failure >= kSecondsToDoubt || !IsOfThisSession(change);
   change.next_try = now + (is_over ? 10 : kPause);
   if (is_over && !std::exchange(change.is_in_doubt, true)) {
     change.EndWithoutAnswer(Reply::kInDoubt);
@@ -273,7 +272,7 @@ void ApiClient::WaitForAnswer(Change& change) {
 void ApiClient::SendChangesAgain() {
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
     if (change->is_under_way || ClockSeconds() < change->next_try) continue;
-    if (!change->is_in_doubt && !IsOfThisSession(*change->request)) {
+    if (!change->is_in_doubt && !IsOfThisSession(*change)) {
       WaitForAnswer(*change);
       continue;
     }

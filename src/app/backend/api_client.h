@@ -149,12 +149,12 @@ class ApiClient : public Store {
  private:
   void AddSessionParams(HTTPRequest& request) const;
   void AddChecksum(HTTPRequest& request) const;
-  bool IsOfThisSession(const HTTPRequest& request) const;
   bool IsRefused(const ApiCall& call) const { return call.traits & kMembersOnly && !IsSignedIn(); }
   bool IsInBackground(const ApiCall& call) const {
     return is_in_background_ || call.traits & kInBackground;
   }
   struct Change;
+  bool IsOfThisSession(const Change& change) const;
   std::shared_ptr<Change> TakeDoubtful(const std::string& key, const std::string& question);
   bool HurryDoubtful(std::string_view call);
   bool StartChange(const std::shared_ptr<Change>& change, bool busy);
