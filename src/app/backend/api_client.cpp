@@ -137,7 +137,8 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     }
     answer.data = call.data;
     const bool is_denied = answer.state == static_cast<int>(CommonRefusal::kNotAllowed);
-    if (is_wanted && is_denied) call.list->Clear();  // the user may have seen it before
+    // The user may have seen it before. What the store itself keeps up to date is of all channels.
+    if (is_wanted && is_denied && call.list->lifetime == 0) call.list->Clear();
     const bool is_taken = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
     if (apply && is_taken) apply(answer);
     if (call.event != kNoEvent) PostServiceEvent(call.event, answer.state, answer.data);

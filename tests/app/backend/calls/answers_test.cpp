@@ -492,6 +492,15 @@ TEST_F(AnswersTest, WhatTheUserMayNotSeeAnyMoreIsGone) {
   EXPECT_EQ(count(), 0u);
 }
 
+TEST_F(AnswersTest, AChannelThatShowsItsClassesNoMoreLeavesThoseOfOthers) {
+  getScheduleList(*store_, nullptr);
+  server_.Answer("getScheduleList",
+                 R"("list":[{"id":"30","channel_id":"10"},{"id":"31","channel_id":"11"}])");
+  getScheduleList(*store_, channel().get());
+  server_.Answer("getScheduleList", R"("state":10)");
+  EXPECT_TRUE(store_->schedules.FindById("31"));
+}
+
 TEST_F(AnswersTest, NobodyIsBlockedWithoutAName) {
   const struct {
     const char* target;
