@@ -210,7 +210,7 @@ class GameCenter : public ApiClient {
   // Fetches all that relays keep current, for who has been out of touch.
   void RefreshRelayed();
   // Fetches anew what the server answers to each as they may see it.
-  void FollowStandings();
+  void FollowStandings(float seconds);
   void ConnectMessenger();
   bool IsInTouch() const;  // with the chat server
   void RelayAgain();
@@ -269,6 +269,8 @@ class GameCenter : public ApiClient {
   std::map<std::string, std::string> watched_;  // classes that the user watches, by their rooms
   std::map<std::string, double> resting_;       // effects by sender, and notices: until when
   std::map<std::string, Standing> standings_;   // by the channels' ids, in the last frame
+  bool are_screens_due_ = false;                // to ask for their lists again
+  float screens_pause_ = 0;                     // seconds until they may
   float save_countdown_ = 0;                    // seconds until the state is saved; 0 when it is
   float messenger_countdown_ = 0;               // seconds until the connection is looked after
   uint32_t paused_at_ = 0;                      // the low 32 bits of ClockMilliseconds

@@ -56,7 +56,10 @@ RefPtr<ChatFxEvent> Store::FindChatFxForText(std::string_view text) const {
 
 void Store::RefreshRooms() {
   chat_sessions.MakeDue();
-  for (const RefPtr<ChatSession>& room : chat_sessions) room->chat_list.is_outdated = true;
+  for (const RefPtr<ChatSession>& room : chat_sessions) {
+    room->chat_list.is_outdated = true;
+    room->chat_list.MarkChanged();
+  }
 }
 
 RefPtr<Schedule> Store::FindChannelCurrentSchedule(const Channel* channel) const {

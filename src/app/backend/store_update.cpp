@@ -31,7 +31,7 @@ void GameCenter::Update(float seconds) {
   messenger_->KeepAlive();
   ForgetOldRelays(seconds);
   while (const auto message = messenger_->PopMessage()) ApplyMessage(*message);
-  FollowStandings();
+  FollowStandings(seconds);
 
   messenger_countdown_ -= seconds;
   if (messenger_countdown_ <= 0) {
@@ -110,16 +110,24 @@ void GameCenter::RefreshRelayed() {
 }
 
 // The user may have joined, left or paid, somebody may have changed what they are, or their time
-// may be over. Screens ask again for the lists that only they ask for.
-void GameCenter::FollowStandings() {
+// may be over. Screens ask again for the lists that only they ask for, which may tell of a change
+// in turn.
+void GameCenter::FollowStandings(float seconds) {
+  constexpr float kShortestPause = 1;
   std::map<std::string, Standing> standings;
   for (const RefPtr<Channel>& channel : channels) {
     standings.emplace(channel->id, channel->GetStanding());
   }
-  if (std::exchange(standings_, standings) == standings) return;
-  ++standing_changes_;
-  schedules.MakeDue();
-  RefreshRooms();
+  if (std::exchange(standings_, standings) != standings) {
+    ++standing_changes_;
+    schedules.MakeDue();
+    RefreshRooms();
+    are_screens_due_ = true;
+  }
+  screens_pause_ -= seconds;
+  if (!are_screens_due_ || screens_pause_ > 0) return;
+  are_screens_due_ = false;
+  screens_pause_ = kShortestPause;
   PostServiceEvent(UIEventId::kRefreshRequested);
 }
 

@@ -158,6 +158,38 @@ TEST_F(StoreUpdateTest, WhatTheUserMaySeeIsFetchedAnewWhenTheirStandingChanges) 
   }
 }
 
+// What they ask for may change it again.
+TEST_F(StoreUpdateTest, ScreensAskOnceASecondHoweverOftenTheUsersStandingChanges) {
+  SignIn("7");
+  store_->channels.ReadNode(Xml("<l><o><id>10</id></o></l>"));
+  const auto count = [this] {
+    return std::ranges::count(TakeEventIds(), UIEventId::kRefreshRequested);
+  };
+  TakeEvents();
+  for (int i = 0; i < 12; ++i) {
+    store_->channels.At(0)->is_muted = i % 2 == 0;
+    store_->Update(0.25f);
+  }
+  EXPECT_EQ(count(), 3);
+  store_->Update(1);
+  EXPECT_EQ(count(), 1) << "the last change counts, too";
+}
+
+TEST_F(StoreUpdateTest, ChatsThatWereWithheldWhenAskedForAreFetchedAgain) {
+  SignIn("7");
+  store_->channels.ReadNode(
+      Xml("<l><o><id>10</id><price>99</price><grant_status>1</grant_status></o></l>"));
+  RunFrames(10);
+  MakeRoom();
+  store_->Update(0);
+  getChatList(*store_, *room(), {});
+  store_->channels.At(0)->price = 0;
+  store_->Update(0);
+  room()->chat_list.is_outdated = false;  // the open room has asked again
+  server_.Answer("getChatList", R"("chat_list":[{"id":"100","text":""}])");
+  EXPECT_TRUE(room()->chat_list.is_outdated);
+}
+
 TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {
   SignIn();
   RunFrames(10);

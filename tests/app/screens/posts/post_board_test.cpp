@@ -218,7 +218,7 @@ TEST_F(BoardTest, WhoeverBecomesAManagerReadsAndChangesWholePosts) {
     searchChannels(store_, "", /*is_serial=*/false, /*has_joined=*/true);
     Answer("searchChannels",
            R"("channel_list":[{"id":"7","is_proxy":)" + std::to_string(is_manager) + "}]");
-    store_.Update(0);
+    store_.Update(1);
     stage_.Wait(0.1f);
     EXPECT_EQ(Sent("getPostList", "first_post_sn"), "100");
     EXPECT_TRUE(Sees(GetText(Text::LockedMessage)));
