@@ -155,15 +155,18 @@ CallHandle KeptSource::RequestMedium(const std::string& id) const {
 CallHandle KeptSource::RequestPage(bool more) const {
   GameCenter& store = *GetGameCenter();
   const Page next{.max_count = kPageSize, .last_id = more ? FindOldestId(*this) : ""};
+  // The newest take the place of all, but whoever has read on stays where they are.
+  const auto known = static_cast<int32_t>(more ? 0 : CountRecords());
+  const Page covering{.max_count = std::max(kPageSize, known), .last_id = next.last_id};
   switch (kind) {
     case KeepSource::kKept:
-      return getKeepList(store, kPageSize, next.last_id);
+      return getKeepList(store, covering.max_count, covering.last_id);
     case KeepSource::kPosts: {
       // A post of any age may have been bookmarked since the last time.
       const bool has_all_since = !more && channel && !only_bookmarked;
       return getPostList(
           store, channel.get(),
-          {has_all_since ? GetPageSince(FindOldestId(*this)) : next, tag_id, only_bookmarked});
+          {has_all_since ? GetPageSince(FindOldestId(*this)) : covering, tag_id, only_bookmarked});
     }
     case KeepSource::kChats:
       if (!session) return {};
@@ -173,7 +176,7 @@ CallHandle KeptSource::RequestPage(bool more) const {
           store, "", more ? static_cast<int32_t>(CountRecords()) / kMediaPageSize + 1 : 1,
           kMediaPageSize);
     case KeepSource::kMaterials:
-      return schedule ? getMaterialList(store, *schedule, next) : CallHandle();
+      return schedule ? getMaterialList(store, *schedule, covering) : CallHandle();
   }
   return {};
 }

@@ -46,8 +46,10 @@ void NotificationListUI::BindControls(ContextObjects& context) {
   AddButton(kRedeem, "RedeemButton", &NotificationRow::HasCode);
   AddButton(kReview, "ReviewButton", &NotificationRow::HasReview);
   SetSource([this] {
-    return IsReturning() ? CallHandle()
-                         : getNotificationList(*GetGameCenter(), kPageSize, nullptr, nullptr);
+    if (IsReturning()) return CallHandle();
+    GameCenter& store = *GetGameCenter();
+    const auto known = static_cast<int32_t>(store.notifications.size());
+    return getNotificationList(store, std::max(kPageSize, known), nullptr, nullptr);
   });
   WhenShown([this] {
     if (IsReturning()) return;

@@ -2,6 +2,7 @@
 
 #include "app/core/overlays/notice_ui.h"
 #include "kit/ui/html/html_viewer.h"
+#include "platform/service.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "tests/support/sight.h"
 #include "texts/chat.h"
@@ -64,6 +65,11 @@ TEST_F(MemberListTest, FetchesPagesUntilOneIsShort) {
   EXPECT_EQ(Sent("searchUsers", "max_users"), "53");
   Answer("searchUsers", Members(0, 53));
   Do("see=n52");
+
+  // Nor does news of what the user may see.
+  PostServiceEvent(UIEventId::kRefreshRequested);
+  Settle();
+  EXPECT_EQ(Sent("searchUsers", "max_users"), "53");
 }
 
 TEST_F(MemberListTest, AQuestionNamesTheMemberAsTheyAreWritten) {

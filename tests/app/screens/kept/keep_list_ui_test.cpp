@@ -1,5 +1,6 @@
 #include "app/screens/kept/keep_list_ui.h"
 
+#include "app/backend/calls/keep_calls.h"
 #include "app/backend/calls/post_calls.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
@@ -7,6 +8,7 @@
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/remote_image.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "platform/service.h"
 #include "platform/user_folders.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
@@ -60,6 +62,24 @@ TEST_F(KeepListTest, PagesOnWhenAnotherStyleShowsNone) {
   EXPECT_TRUE(server_.waiting().empty());
   list_.SetViewStyle(KeepViewStyle::kGrid);
   EXPECT_EQ(Sent("getKeepList", "last_keep_sn"), "50");
+}
+
+TEST_F(KeepListTest, KeepsThePagesThatWereReadWhenItIsFetchedAnew) {
+  BeMember();
+  SlideTo(list_);
+  const auto answer = [this](int first, int last) {
+    std::string keeps;
+    for (int id = last; id >= first; --id) {
+      keeps += R"({"text":"a","id":")" + std::to_string(id) + (id > first ? "\"}," : "\"}");
+    }
+    Answer("getKeepList", R"("keep_list":[)" + keeps + "]");
+  };
+  answer(150, 199);
+  getKeepList(store_, 50, "150");
+  answer(120, 149);
+  PostServiceEvent(UIEventId::kRefreshRequested);
+  Settle();
+  EXPECT_EQ(Sent("getKeepList", "max_keeps"), "80");
 }
 
 TEST_F(KeepListTest, APictureThatWasFetchedBeforeHasItsPlaceAtOnce) {

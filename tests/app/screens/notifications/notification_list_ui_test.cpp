@@ -1,5 +1,7 @@
 #include "app/screens/notifications/notification_list_ui.h"
 
+#include "app/backend/calls/notification_calls.h"
+#include "platform/service.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "texts/notifications.h"
 
@@ -139,6 +141,20 @@ TEST_F(NotificationListTest, AsksOnceForWhatCameBeforeTheOldest) {
     EXPECT_EQ(std::ranges::count(server_.waiting(), "getNotificationList"), asked);
     if (asked) Answer("getNotificationList");
   }
+}
+
+TEST_F(NotificationListTest, KeepsThePagesThatWereReadWhenItIsFetchedAnew) {
+  const auto list = [](int first, int last) {
+    std::string text = R"({"id":")" + std::to_string(first) + "\"}";
+    for (int id = first + 1; id <= last; ++id) text += R"(,{"id":")" + std::to_string(id) + "\"}";
+    return text;
+  };
+  Show(list(150, 199));
+  getNotificationList(store_, 50, nullptr, store_.notifications.FindById("150").get());
+  Answer("getNotificationList", R"("list":[)" + list(120, 149) + "]");
+  PostServiceEvent(UIEventId::kRefreshRequested);
+  Settle();
+  EXPECT_EQ(Sent("getNotificationList", "max_notif_count"), "80");
 }
 
 TEST_F(NotificationListTest, AMentionOpensItsRoomAtAMessageThatIsNotLoadedYet) {

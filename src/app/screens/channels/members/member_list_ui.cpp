@@ -34,13 +34,14 @@ void MemberListUI::BindControls(ContextObjects& context) {
   AddButton(kMore, "MorePanel", &MemberRow::has_actions);
   AddMark("RightPanel", &MemberRow::has_chat);
   SetNoDataMessage("empty_people", Text::NobodyFound);
-  SetSource([this] { return Search(0); });
+  // The user stays where they are, however far down that is.
+  SetSource([this] { return Search(0, std::max(members_.size(), kPageSize)); });
 
   search_edit_ = Require<KW_Edit>("SearchEdit");
   search_edit_->on_text_changed = [this] { OnSearchChanged(); };
   actions_.on_changed = [this] {
     UpdateBars();
-    RefreshMembers();
+    AskServer();
   };
   WhenLeft([this] { is_searching_ = false; });
 }
@@ -110,11 +111,6 @@ bool MemberListUI::RequestMore() {
   return true;
 }
 
-// After a change. The user stays where they are, however far down that is.
-void MemberListUI::RefreshMembers() {
-  Await(Search(0, std::max(members_.size(), kPageSize)), [this](const Reply&) { RefreshItems(); });
-}
-
 // --- Rows ---
 
 void MemberListUI::FillItems() {
@@ -160,7 +156,7 @@ void MemberListUI::OnItemClick(MemberRow& row, int part) {
     on_picked_(*member);
   } else if (row.is_pending) {
     review_->SetJoiner(channel_, member);
-    review_->Review(*this, [this] { RefreshMembers(); });
+    review_->Review(*this, [this] { AskServer(); });
   } else if (row.has_actions) {
     ShowMenu(actions_.GetActions(channel_, member), member->name);
   } else if (row.has_chat) {

@@ -60,7 +60,6 @@ class MemberListUI final : public CustomListUI<MemberRow> {
 
   bool Manages() const { return !on_picked_ && !schedule_ && channel_->IsManagedByUser(); }
   CallHandle Search(size_t start_index, size_t count = kPageSize);
-  void RefreshMembers();
   void OnSearchChanged();
   void SetEmailMode(bool on);
 
