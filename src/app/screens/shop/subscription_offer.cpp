@@ -11,8 +11,8 @@ namespace quorli {
 
 SubscriptionOffer::SubscriptionOffer(ChatSessionUI& screen) : SessionPart(screen) {
   screen.EachFrame([this](float) {
-    if (!screen_.IsVisible() || screen_.IsSliding()) return;
-    // The subscription may also end while the room is open.
+    // The subscription may also end while the room is open, or while the user is asked something.
+    if (!screen_.IsVisible() || !screen_.IsEnabled() || screen_.IsSliding()) return;
     const bool is_locked = screen_.IsContentLocked();
     if (!std::exchange(was_locked_, is_locked) && is_locked) JoinOrPurchase();
   });
@@ -36,8 +36,9 @@ void SubscriptionOffer::JoinOrPurchase(RefPtr<Channel> channel) {
     });
   }
   purchase_->SetChannel(std::move(channel));
-  screen_.ShowDialog(*purchase_, [this](DialogResult) {
-    if (screen_.IsContentLocked()) screen_.SlideBack();
+  screen_.ShowDialog(*purchase_, [this](DialogResult result) {
+    // What was paid for elsewhere may still have to be fetched.
+    if (result != DialogResult::kOk && screen_.IsContentLocked()) screen_.SlideBack();
   });
 }
 

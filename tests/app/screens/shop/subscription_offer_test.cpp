@@ -1,6 +1,7 @@
 #include "app/backend/records/schedule.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "tests/app/screens/chat/chat_fixture.h"
+#include "tests/support/sight.h"
 
 namespace quorli {
 namespace {
@@ -39,6 +40,16 @@ TEST_F(LockedRoomTest, FetchesWhatWasWithheldOnceItIsPaidFor) {
   Do("see=秘密");
 }
 
+TEST_F(LockedRoomTest, StaysOpenForWhoeverHasPaidElsewhere) {
+  Do("click=BuyButton");
+  Answer("addSubscription", R"("state":4)");
+  ReadMessage();
+  stage_.Wait(1);
+  EXPECT_TRUE(screen_.IsVisible());
+  Answer("getSubscribeList", R"("list":[{"id":"s","channel_id":"7","type":3,"status":1}])");
+  EXPECT_FALSE(screen_.IsContentLocked());
+}
+
 TEST_F(LockedRoomTest, IsLockedAgainWhenTheSubscriptionEnds) {
   Do("click=BuyButton");
   Answer("addSubscription", R"("subscription":{"id":"s","channel_id":"7","type":3,"status":1})");
@@ -53,6 +64,23 @@ TEST_F(LockedRoomTest, IsLockedAgainWhenTheSubscriptionEnds) {
   ended.end_time = AddSeconds(LocalTimeNow(), -1);
   stage_.Wait(1);
   EXPECT_TRUE(screen_.IsContentLocked());
+  Do("see=BuyButton");
+}
+
+// It would cover what the user is being asked, and answering the one might end the other.
+TEST_F(LockedRoomTest, OffersNothingOverAQuestion) {
+  Do("click=CloseButton");
+  stage_.Wait(1);
+  channel_->price = 0;
+  page_.SlideOutTo(screen_);
+  stage_.Wait(1);
+  screen_.Tell(ScreenText("問題"));
+  stage_.Wait(1);
+  channel_->price = 99;
+  stage_.Wait(1);
+  EXPECT_FALSE(FindInSight(stage_.manager().desktop(), "BuyButton", Wish::kSee));
+  ReadMessage();
+  stage_.Wait(1);
   Do("see=BuyButton");
 }
 
