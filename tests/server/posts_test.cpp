@@ -214,6 +214,9 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
   const DocNode whole = owner.Call("getPostList", {{"channel_sn", paid}});
   EXPECT_EQ(TextAt(whole, "post_list/content"), film);
   EXPECT_EQ(TextAt(whole, "post_list/is_cut"), "0");
+  server.Query("UPDATE post SET poster = '" + stranger.uid + "'");
+  const DocNode own = stranger.Call("getPostList", {{"channel_sn", paid}});
+  EXPECT_EQ(TextAt(own, "post_list/content"), film) << "written while they managed the channel";
 }
 
 TEST_F(Posts, TopicsHaveReplies) {

@@ -58,7 +58,9 @@ bool IsLockedForUser(const ChatSession& session) {
 bool IsLockedForUser(const Post& post) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(post.channel_id);
-  return post.locked && channel && (post.is_cut || channel->NeedsPayment()) && !store.IsTestUser();
+  const bool is_for_others =
+      channel && channel->NeedsPayment() && post.poster->uid != store.GetUid();
+  return post.locked && channel && (post.is_cut || is_for_others) && !store.IsTestUser();
 }
 
 MessageItem::MessageItem(MessageRecord message, RefPtr<OutgoingMessage> outgoing)
