@@ -157,18 +157,18 @@ SELECT whole.id AS post_id, (
   LIMIT 1) AS uid
 FROM post whole;
 
--- Unpaid users get only the beginning of a locked post that others have written, and which sticker it
--- is.
+-- Of a locked post with the words of others, unpaid users get only the beginning, and which sticker
+-- it is.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration, p.locked,
   p.sharable, p.seq, p.tag_id, 0 AS hidden,
   iif(p.root_id = '', p.id, p.root_id) AS whole_id,
   whole.edition AS edition,
   iif(p.poster = asker(), p.sending_key, NULL) AS call_key,
-  p.locked AND NOT (coalesce(st.may_read, 0) OR p.poster = asker()) AS is_cut,
-  iif(p.locked AND NOT (coalesce(st.may_read, 0) OR p.poster = asker()), teaser(p.text), p.text) AS text,
-  iif(p.locked AND NOT (coalesce(st.may_read, 0) OR p.poster = asker()), '', p.content) AS content,
-  iif(p.locked AND p.type <> 1 AND NOT (coalesce(st.may_read, 0) OR p.poster = asker()), '', p.image) AS image,
+  p.locked AND reader.uid IS NULL AS is_cut,
+  iif(p.locked AND reader.uid IS NULL, teaser(p.text), p.text) AS text,
+  iif(p.locked AND reader.uid IS NULL, '', p.content) AS content,
+  iif(p.locked AND p.type <> 1 AND reader.uid IS NULL, '', p.image) AS image,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = p.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = p.id), '') AS like_types,
   EXISTS (SELECT 1 FROM liking WHERE target_id = p.id AND uid = asker()) AS liked,
@@ -178,6 +178,8 @@ SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration,
 FROM post p JOIN channel c ON c.id = p.channel_id
 LEFT JOIN post whole ON whole.id = iif(p.root_id = '', p.id, p.root_id)
 LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
+LEFT JOIN standing reader ON reader.channel_id = p.channel_id AND reader.uid = asker()
+  AND (reader.may_read OR iif(p.editor = '', p.poster, p.editor) = asker())
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id
   AND who.uid = (SELECT uid FROM post_writer WHERE post_id = whole.id)
 WHERE st.is_admitted OR (c.is_public AND NOT c.is_hidden);

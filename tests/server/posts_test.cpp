@@ -214,9 +214,13 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
   const DocNode whole = owner.Call("getPostList", {{"channel_sn", paid}});
   EXPECT_EQ(TextAt(whole, "post_list/content"), film);
   EXPECT_EQ(TextAt(whole, "post_list/is_cut"), "0");
-  server.Query("UPDATE post SET poster = '" + stranger.uid + "'");
+  server.Query("INSERT INTO member (channel_id, uid) VALUES ('" + paid + "', '" + stranger.uid +
+               "'); UPDATE post SET poster = '" + stranger.uid + "'");
   const DocNode own = stranger.Call("getPostList", {{"channel_sn", paid}});
   EXPECT_EQ(TextAt(own, "post_list/content"), film) << "written while they managed the channel";
+  Send(owner, "這一段是後來寫的", {{"post_sn", TextAt(post, "post_info/id")}, {"locked", "1"}});
+  const DocNode changed = stranger.Call("getPostList", {{"channel_sn", paid}});
+  EXPECT_EQ(TextAt(changed, "post_list/is_cut"), "1") << "these are the owner's words";
 }
 
 TEST_F(Posts, TopicsHaveReplies) {

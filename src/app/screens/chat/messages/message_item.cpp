@@ -58,9 +58,8 @@ bool IsLockedForUser(const ChatSession& session) {
 bool IsLockedForUser(const Post& post) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(post.channel_id);
-  const bool is_for_others =
-      channel && channel->NeedsPayment() && post.poster->uid != store.GetUid();
-  return post.locked && channel && (post.is_cut || is_for_others) && !store.IsTestUser();
+  if (!post.locked || !channel || store.IsTestUser()) return false;
+  return post.is_cut || (channel->NeedsPayment() && post.poster->uid != store.GetUid());
 }
 
 MessageItem::MessageItem(MessageRecord message, RefPtr<OutgoingMessage> outgoing)
