@@ -179,7 +179,7 @@ FROM post p JOIN channel c ON c.id = p.channel_id
 LEFT JOIN post whole ON whole.id = iif(p.root_id = '', p.id, p.root_id)
 LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
 LEFT JOIN standing reader ON reader.channel_id = p.channel_id AND reader.uid = asker()
-  AND (reader.may_read OR iif(p.editor = '', p.poster, p.editor) = asker())
+  AND (reader.may_read OR (p.poster = asker() AND p.editor = ''))
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id
   AND who.uid = (SELECT uid FROM post_writer WHERE post_id = whole.id)
 WHERE st.is_admitted OR (c.is_public AND NOT c.is_hidden);
