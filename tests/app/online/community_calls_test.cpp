@@ -48,7 +48,8 @@ constexpr char kPicture[] =
     "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAA"
     "AADElEQVR4nGNQaEgAAAHEAQHHmVStAAAAAElFTkSuQmCC";
 
-// A member with a channel of their own.
+// A member with a channel of their own. Without a chat server: its news may be late, and then
+// replace what a call has answered.
 class CommunityCallsTest : public testing::Test {
  protected:
   CommunityCallsTest() {
@@ -77,7 +78,7 @@ class CommunityCallsTest : public testing::Test {
   }
 
   ServerProcess server_;
-  Client client_{server_};
+  Client client_{server_, server_.call_port(), /*chat_server=*/""};
   GameCenter& store_ = client_.store;
   RefPtr<Channel> channel_;
   RefPtr<ChatSession> room_;
