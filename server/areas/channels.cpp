@@ -382,9 +382,9 @@ void JoinChannel(Call& call) {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
                     .text = call.FindText(
-                        "SELECT '想加入' || quoted(name) || iif(price > 0 AND auth_bypass_pay, "
-                        "'，通過後不用付 ' || price || ' 元', '') FROM channel "
-                        "WHERE id = :channel_sn"),
+                        "SELECT '想加入' || quoted(name) || iif(price > 0 AND auth_bypass_pay "
+                        "AND NOT is_unlock, '，通過後不用付 ' || price || ' 元', '') "
+                        "FROM my_channel WHERE id = :channel_sn"),
                     .sender = call.asker,
                     .channel = channel,
                     .redeem_code = call.Get("join_answer")});
@@ -765,14 +765,16 @@ void PassOnChannel(Call& call) {
 void HandleJoinRequest(Call& call) {
   const bool is_accepted = call.GetFlag("is_accept");
   if (!is_accepted) RequireMayRemove(call);
+  // Whoever pays already goes on paying.
+  const std::string has_paid =
+      "EXISTS (SELECT 1 FROM active_subscription "
+      "WHERE channel_id = :channel_sn AND uid = :target_uid)";
   Call::Require(
-      call.Change(
-          (is_accepted
-               ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), bypass_pay = " +
-                     std::string(kIsForFree)
-               : "UPDATE member SET grant_status = iif(EXISTS (SELECT 1 FROM active_subscription "
-                 "WHERE channel_id = :channel_sn AND uid = :target_uid), 4, 2)") +
-          " WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"),
+      call.Change((is_accepted ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), "
+                                 "bypass_pay = NOT " +
+                                     has_paid + " AND " + kIsForFree
+                               : "UPDATE member SET grant_status = iif(" + has_paid + ", 4, 2)") +
+                  " WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"),
       kNotFound);
   const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
   if (!is_accepted) EndRenewal(call, channel, member, "加入申請沒有通過");

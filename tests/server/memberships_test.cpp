@@ -329,6 +329,11 @@ TEST_F(Memberships, WhoWasPutOutAndPaysIsInOrReadsUntilSomebodySaysYes) {
     const DocNode joined = stranger.Call("joinChannel", about);  // as programs do then
     EXPECT_EQ(TextAt(joined, "channel/grant_status"), "1");
     EXPECT_EQ(TextAt(joined, "channel/is_muted"), is_open ? "0" : "1");
+    owner.Call("handleJoinRequest", about);
+    EXPECT_EQ(
+        server.Query("SELECT auto_renewal FROM subscription WHERE channel_id = '" + sold + "'"),
+        "1\n")
+        << "whoever pays isn't let in for nothing";
   }
 }
 

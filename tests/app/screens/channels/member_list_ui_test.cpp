@@ -133,6 +133,20 @@ TEST_F(MemberListTest, RejectingTakesASecondPressAndSendsTheReason) {
   EXPECT_EQ(Sent("handleJoinRequest", "response"), "full");
 }
 
+TEST_F(MemberListTest, OnlyWhoHasNotPaidIsLetInForNothing) {
+  channel_->price = 199;
+  channel_->auth_bypass_pay = true;
+  Answer("searchUsers",
+         R"("user_list":[{"uid":"5","name":"Mei"},{"uid":"6","name":"Kai","is_unlock":1}])");
+  Click("Mei");
+  Do("see=不用付 199 元");
+  Do("key=escape");
+  Settle();
+  Click("Kai");
+  Do("see=同意加入");
+  EXPECT_FALSE(FindInSight(stage_.manager().desktop(), "不用付 199 元", Wish::kSee));
+}
+
 TEST_F(MemberListTest, ALongAnswerLeavesTitleAndButtonsInTheWindow) {
   std::string answer;
   for (int i = 0; i < 300; ++i) answer += "\\n";

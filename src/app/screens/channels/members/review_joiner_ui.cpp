@@ -41,7 +41,8 @@ void ReviewJoinerUI::SetJoiner(RefPtr<Channel> channel, RefPtr<Subscriber> appli
   applicant_ = std::move(applicant);
   Require<KW_Label>("NameLabel")->SetCaption(GetText(Text::WantsToJoin, applicant_->name));
   Require<KW_Label>("ChannelLabel")->SetCaption(channel_->name);
-  const bool is_for_free = channel_->price > 0 && channel_->auth_bypass_pay;
+  const bool is_for_free =
+      channel_->price > 0 && channel_->auth_bypass_pay && !applicant_->is_unlock;
   Require<KW_Button>("YesButton")
       ->SetCaption(is_for_free ? GetText(Text::AcceptForFree, channel_->price)
                                : GetText(Text::AcceptJoiner));
