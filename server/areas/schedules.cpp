@@ -89,8 +89,9 @@ FROM ticket t JOIN schedule s ON s.id = t.schedule_id
 WHERE t.status = 1 OR t.cost = 0 OR (s.price = 0 AND s.ex_schedule_id = '');
 
 -- Tickets that admit their owner to the class. One that cost nothing does so only while its owner may
--- be there: not after leaving the channel or a block, nor as a visitor when that is closed, nor without
--- the subscription that a class may need. To a recording they lead for some days, once it is there.
+-- be there: not after leaving the channel, though whoever comes back as a visitor may have a new one,
+-- nor after a block, nor as a visitor when the channel is closed, nor without the subscription that a
+-- class may need. To a recording they lead for some days, once it is there.
 CREATE TEMP VIEW valid_ticket AS
 SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
 JOIN channel c ON c.id = s.channel_id
@@ -98,7 +99,7 @@ LEFT JOIN member m ON m.channel_id = s.channel_id AND m.uid = t.uid
 WHERE (t.is_paid OR iif(s.subscriber_only,
       EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND may_read),
       EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND is_admitted)
-      OR (c.is_public AND NOT c.is_hidden AND coalesce(m.grant_status, 0) < 3
+      OR (c.is_public AND NOT c.is_hidden AND coalesce(m.leave_time, 0) < t.create_time
         AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = t.uid))))
   AND NOT (s.status = 2 AND s.vod_url <> '' AND coalesce(t.valid_days, s.valid_days) > 0
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
@@ -413,7 +414,8 @@ void SetStatus(Call& call) {
     // The days of the tickets begin with the recording.
     call.Change(
         "UPDATE ticket SET create_time = unixepoch() FROM schedule s WHERE s.id = schedule_id "
-        "AND s.id = :schedule_sn AND (s.status <> 2 OR s.vod_url = '')");
+        "AND s.id = :schedule_sn AND (s.status <> 2 OR s.vod_url = '') "
+        "AND ticket.id IN (SELECT id FROM valid_ticket WHERE schedule_id = :schedule_sn)");
   }
   // One that begins early is still held at the time that was announced.
   const std::string start = "CASE WHEN " + goes_on +

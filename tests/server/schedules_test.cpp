@@ -262,6 +262,11 @@ TEST_F(Schedules, AFreeTicketIsGoodWhileItsOwnerMayBeThere) {
       << "only members show theirs";
   EXPECT_THAT(TextsOf(users, "user_list", "name"),
               ElementsAre("guest", "stranger", "removed", "visitor"));
+  owner.Call("submitSchedule", lesson);
+  // The days of tickets begin with the recording.
+  server.Query(
+      "UPDATE ticket SET create_time = 1; UPDATE member SET leave_time = 2 WHERE leave_time");
+  owner.Call("setScheduleStatus", {lesson[0], {"status", "2"}});
   for (const char* is_public : {"1", "0"}) {
     owner.Call("submitChannel",
                {{"channel_sn", channel}, {"name", "讀書小島"}, {"is_public", is_public}});
