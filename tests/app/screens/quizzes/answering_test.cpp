@@ -122,6 +122,14 @@ TEST_F(ThreadTest, AScoreThatHasNotArrivedIsSentNextTime) {
   EXPECT_EQ(Sent("sendQuizLog", "score"), "100");
 }
 
+TEST_F(ThreadTest, AScoreThatArrivesAfterLeavingIsNotSentAgain) {
+  Start();
+  Choose({"apple", "dog", "east", "green"});
+  Leave();
+  Answer("sendQuizLog");
+  EXPECT_TRUE(store_.quiz_temps.empty());
+}
+
 TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
   Start();
   Choose({"bread"});

@@ -197,13 +197,17 @@ void ChatQuizUI::SendScore() {
   const CallHandle call =
       sendQuizLog(*GetGameCenter(), is_activity ? activity_id_ : bank_id_, score, is_activity,
                   reward ? reward->count : 0, reward ? static_cast<int32_t>(reward->type) : 0);
-  call.AfterDoubt([run = run_](const Reply&) { run.DropSavedAnswers(); });
+  // Also when the user has left.
+  const auto forget = [run = run_](const Reply& reply) {
+    if (reply.answered()) run.DropSavedAnswers();
+  };
+  call.Then(forget);
+  call.AfterDoubt(forget);
   Await(call, [this, reward](const Reply& reply) {
     if (!reply.answered()) {
       return Confirm(reply.in_doubt() ? Text::QuizScoreInDoubt : Text::QuizScoreNotSent,
                      [this] { SendScore(); });
     }
-    run_.DropSavedAnswers();
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizScoreNotCounted));
     // The answer doesn't say how many coins and rods the user has now.
     if (reward) getUserData(*GetGameCenter(), "");
