@@ -76,6 +76,26 @@ TEST_F(BoardTest, ThePinnedPostHasItsWordsHoweverManyCameLater) {
   EXPECT_EQ(cards().Find("050"), nullptr) << "those between are still to be fetched";
 }
 
+TEST_F(BoardTest, ThePinnedPostHasItsWordsOnceTheyArePaidFor) {
+  channel_->pinned_post_id = "050";
+  channel_->price = 90;
+  OpenBoard(Texts(100, 149));
+  const auto answer = [this](bool is_cut) {
+    EXPECT_EQ(Sent("getPostList", "first_post_sn"), "050");
+    Answer("getPostList",
+           R"("post_list":[{"id":"050","channel_id":"7","text":"rules","poster":{"uid":"2"},)" +
+               std::string(is_cut ? R"("locked":1,"is_cut":1}])" : R"("locked":1,"is_cut":0}])"));
+    return board_.Require<KW_Label>("PinChatLabel")->caption();
+  };
+  EXPECT_EQ(answer(/*is_cut=*/true), GetText(Text::PinnedPost));
+
+  channel_->is_unlock = true;
+  PostServiceEvent(UIEventId::kRefreshRequested);
+  stage_.Wait(0.1f);
+  AnswerPosts(Texts(100, 149));
+  EXPECT_EQ(answer(/*is_cut=*/false), "rules");
+}
+
 TEST_F(BoardTest, ThePinnedPostKeepsItsTextWhenATagHidesIt) {
   channel_->pinned_post_id = "100";
   OpenBoard(Texts(100, 102));

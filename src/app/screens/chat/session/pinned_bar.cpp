@@ -29,6 +29,7 @@ PinnedBar::PinnedBar(ChatSessionUI& screen) : SessionPart(screen) {
                 [this](const UIEvent& event) {
                   if (Reply{event.value}.ok()) FetchWords();
                 });
+  screen.Listen(UIEventId::kRefreshRequested, [this] { OnOpened(); });
 }
 
 void PinnedBar::Pin(const MessageRecord& record) {
