@@ -144,7 +144,9 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
   GetGameCenter()->EndOlder(opened.form_key, outcome);
   const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
   const auto begin_again = [=] {
-    SendOnTop(opened, draft, fetch, find, send, busy, tries - 1).Then(finish);
+    const CallHandle next = SendOnTop(opened, draft, fetch, find, send, busy, tries - 1);
+    next.AfterDoubt(finish);
+    next.Then(finish);
   };
   WaitFor(fetch(), busy, [=](const Reply& fetched) {
     // Whoever waits for it decides themselves whether to try again.
