@@ -49,10 +49,8 @@ int CountPlays(ContentType type) {
 bool IsLockedForUser(const ChatSession& session) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(session.channel_id);
-  if (!channel || !channel->NeedsPayment() || session.type == SessionType::kScheduleRoom) {
-    return false;
-  }
-  return !store.IsTestUser() && !store.FindChannelSubscription(channel.get());
+  return channel && channel->NeedsPayment() && session.type != SessionType::kScheduleRoom &&
+         !store.IsTestUser();
 }
 
 bool IsLockedForUser(const Post& post) {
