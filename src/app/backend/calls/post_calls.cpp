@@ -20,6 +20,15 @@ using enum UIEventId;
 // Servers leave out the end of answers that would be much longer.
 constexpr size_t kLongAnswer = 4 << 20;
 
+// What a list has to hold the posts of, besides its channel; a search names that as well.
+std::string GetSubject(const PostQuery& query, const Channel* searched) {
+  std::string subject = searched ? searched->id : "";
+  if (!query.tag_id.empty()) subject += " tag " + query.tag_id;
+  if (query.bookmarked) subject += " bookmarked";
+  if (!query.filter.empty()) subject += " filter " + LowerAscii(query.filter);
+  return subject;
+}
+
 // Removes the posts from `first_id` to `last_id` that the answer lacks.
 void RemoveMissingPosts(PostList& list, const DocNode& answer, const std::string& first_id,
                         const std::string& last_id) {
@@ -36,20 +45,13 @@ void RemoveMissingPosts(PostList& list, const DocNode& answer, const std::string
 
 }  // namespace
 
-std::string PostQuery::GetSubject(const Channel* searched) const {
-  std::string subject = searched ? searched->id : "";
-  if (!tag_id.empty()) subject += " tag " + tag_id;
-  if (bookmarked) subject += " bookmarked";
-  if (!filter.empty()) subject += " filter " + LowerAscii(filter);
-  return subject;
-}
-
 CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& query) {
   const bool is_search = !query.filter.empty();
   PostList& list = is_search ? store.post_search : channel ? channel->post_list : store.posts;
-  const std::string subject = query.GetSubject(is_search ? channel : nullptr);
-  const bool is_new = list.subject != subject;
-  const Page page = is_new ? Page{.max_count = query.page.max_count} : query.page;
+  const std::string subject = GetSubject(query, is_search ? channel : nullptr);
+  Page page = query.page;
+  // Of another question nothing is known that it could go on from, or ask for all since.
+  if (list.subject != subject) page = page.max_count > 0 ? Page{page.max_count} : Page();
   const bool keep = is_search || !page.first_id.empty() || !page.last_id.empty();
   // Such an answer also tells which of the known posts have been deleted.
   const bool asks_for_all_since =

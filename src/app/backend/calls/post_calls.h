@@ -18,9 +18,6 @@ struct PostQuery {
   std::string tag_id = {};
   bool bookmarked = false;
   std::string filter = {};
-
-  // What a list has to hold the posts of, besides its channel; a search names that as well.
-  std::string GetSubject(const Channel* searched = nullptr) const;
 };
 
 // Posts: of a channel, or of all, or a search.

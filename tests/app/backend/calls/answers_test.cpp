@@ -161,6 +161,8 @@ TEST_F(AnswersTest, PostsFollowTheQuestion) {
   EXPECT_THAT(ask({.page = {.last_id = "1"}, .tag_id = "5"}, R"("post_list":[{"id":"3"}])"),
               ElementsAre("3"));
   EXPECT_FALSE(server_.Find("getPostList")->GetParam("last_post_sn"));
+  ask({.page = {.max_count = 0, .first_id = "3"}}, "");
+  EXPECT_EQ(*server_.Find("getPostList")->GetParam("max_posts"), "50") << "not all that there are";
 
   ask({}, R"("post_list":[{"id":"2"},{"id":"4","root_id":"2"}])");
   reportPost(*store_, *channel()->post_list.At(0), 3);

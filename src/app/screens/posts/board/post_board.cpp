@@ -111,9 +111,7 @@ std::string PostBoard::GetOldestId() const {
 // Nobody is told when a post is liked, changed, deleted or completed, so the known ones are fetched
 // again: a visit begins with the newest page, and goes on with all that it has loaded.
 void PostBoard::FetchNews() {
-  const PostList& posts = cards().GetPosts();
-  const bool is_same_query = posts.subject == PostQuery{.tag_id = tags_.tag_id()}.GetSubject();
-  const std::string known = keeps_older_posts_ && is_same_query ? GetOldestId() : "";
+  const std::string known = keeps_older_posts_ ? GetOldestId() : "";
   FetchPage(known.empty() ? Page() : Page{.max_count = 0, .first_id = known});
 }
 
