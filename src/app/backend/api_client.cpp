@@ -249,7 +249,7 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
   const bool is_gone = change->is_told && answer.state == static_cast<int>(CommonRefusal::kGone);
   if (answer.is_repeated || is_gone) {
     ForEachList([](auto& list) { list.MakeDue(); });
-    PostServiceEvent(UIEventId::kRefreshRequested);  // for those that only screens ask for
+    are_screens_due_ = true;
   }
   if (!change->is_in_doubt) return change->finish(answer);
   // Whoever still waits for it may say more.

@@ -145,6 +145,7 @@ class ApiClient : public Store {
   std::string key_;                // for checksums; never sent
   bool is_in_background_ = false;  // while the program asks for something by itself
   int standing_changes_ = 0;       // of the user, in any channel
+  bool are_screens_due_ = false;   // to ask again for the lists that only they ask for
 
  private:
   void AddSessionParams(HTTPRequest& request) const;

@@ -269,8 +269,7 @@ class GameCenter : public ApiClient {
   std::map<std::string, std::string> watched_;  // classes that the user watches, by their rooms
   std::map<std::string, double> resting_;       // effects by sender, and notices: until when
   std::map<std::string, Standing> standings_;   // by the channels' ids, in the last frame
-  bool are_screens_due_ = false;                // to ask for their lists again
-  float screens_pause_ = 0;                     // seconds until they may
+  float screens_pause_ = 0;                     // seconds until the screens may ask again
   float save_countdown_ = 0;                    // seconds until the state is saved; 0 when it is
   float messenger_countdown_ = 0;               // seconds until the connection is looked after
   uint32_t paused_at_ = 0;                      // the low 32 bits of ClockMilliseconds

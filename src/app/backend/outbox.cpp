@@ -72,6 +72,11 @@ std::string FindWebLink(const std::string& markup) {
   return std::string(rest.substr(0, rest.find('"')));
 }
 
+// What was just sent needn't be downloaded again. Somebody else may have put another picture there.
+void KeepPicture(const ContentData& sent, ContentData& stored) {
+  if (!stored.bitmap && stored.image_path == sent.image_path) stored.bitmap = sent.bitmap;
+}
+
 std::filesystem::path GetCopiesFolder() { return GetWritablePath() + "/outbox"; }
 
 // The program's own recordings, crops and snapshots are deleted or overwritten by its next run, so
@@ -453,7 +458,7 @@ void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id)
   const RefPtr<ChatSession> room = store_.chat_sessions.FindById(message.address.id);
   const RefPtr<Chat> stored = room ? room->FindChat(id) : nullptr;
   if (!stored) return;
-  if (!stored->bitmap) stored->bitmap = message.record->bitmap;
+  KeepPicture(*message.record, *stored);
   // Somebody has written in between, so this stands by itself, and the rest goes with it.
   if (message.root && stored->root_id.empty()) {
     for (const RefPtr<OutgoingMessage>& part : GetUnsentOfWhole(message))
@@ -466,7 +471,7 @@ void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id)
 void Outbox::FollowUpPost(const OutgoingMessage& message, const std::string& id) {
   const RefPtr<Post> stored = store_.FindPost(id);
   if (!stored) return;
-  if (!stored->bitmap) stored->bitmap = message.record->bitmap;
+  KeepPicture(*message.record, *stored);
   // When it was found with its channel's.
   if (!store_.posts.FindById(id)) store_.posts.Add(stored);
 }

@@ -249,5 +249,21 @@ TEST_F(OutboxTest, PublishesAPostWithItsPartsOnceTheirFilesAreThere) {
   EXPECT_EQ(sent_id, "50");
 }
 
+TEST_F(OutboxTest, APostShowsThePictureThatOthersHaveChosenMeanwhile) {
+  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  for (const std::string stored : {"mine", "theirs"}) {
+    const OutboxEntry change{board.MakeRecord()};
+    change.record->id = "post with " + stored;
+    change.record->image_path = "mine";
+    change.record->bitmap = GetDefaultAvatar();
+    outbox_.Send(board, {change});
+    Answer("sendPost",
+           R"("post_info":{"id":")" + change.record->id + R"(","image":")" + stored + R"("})");
+    const RefPtr<Post> post = store_.FindPost(change.record->id);
+    ASSERT_TRUE(post);
+    EXPECT_EQ(post->bitmap, stored == "mine" ? GetDefaultAvatar() : nullptr);
+  }
+}
+
 }  // namespace
 }  // namespace quorli

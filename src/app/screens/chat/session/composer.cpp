@@ -85,7 +85,10 @@ bool Composer::MayWrite() const {
 // Stands in place of the input bar.
 std::string Composer::GetReasonForSilence() const {
   const RefPtr<ChatSession>& room = screen_.session();
-  if (!room) return "";
+  if (!room) {  // whoever may not speak doesn't get a new one
+    const bool is_muted = screen_.channel() && screen_.channel()->is_muted;
+    return is_muted ? GetText(Text::UserIsMuted) : "";
+  }
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(room->channel_id);
   if (!channel) return GetText(Text::UserWasRemoved);
   if (room->is_deserted) return GetText(Text::NoLongerMember);
