@@ -365,11 +365,13 @@ TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {
   AddTicket(*class_);
   OpenClass(class_);
   Click("EnterButton");
+  ReadMessage();
   Answer("joinChannel", R"("state":8)");
   Answer("getSchedule");
   EXPECT_EQ(ReadMessage(), GetText(Text::JoinForFreeTicket, channel_->name));
   class_->video_url = "https://example.com/live.m3u8";
   Click("EnterButton");
+  ReadMessage();
   Answer("joinChannel", R"("state":8)");
   Answer("getSchedule");
   EXPECT_EQ(player_.film, class_->video_url);
@@ -383,6 +385,7 @@ TEST_F(ScheduleEditTest, WhoHasATicketForALiveClassComesIntoItsRoom) {
   AddTicket(*class_);
   OpenClass(class_);
   Click("EnterButton");
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskJoinForClass, channel_->name));
   Answer("joinChannel", R"("channel":{"id":"7","name":"茶會","price":199,"grant_status":1})");
   Answer("getSchedule", R"("schedule":{"id":"s1","status":1},
       "session":{"id":"71","channel_id":"7","schedule_id":"s1","type":2})");

@@ -23,6 +23,12 @@ std::string DescribeJoinRefusal(const Reply& reply) {
   return ExplainFailure(reply, Text::NotJoined);
 }
 
+void TellOfJoining(CustomUI& screen, const Channel& channel) {
+  const RefPtr<Channel> joined = GetGameCenter()->channels.FindById(channel.id);
+  const bool is_in = joined && joined->grant_status == GrantStatus::kMember;
+  screen.ShowNotice(GetText(is_in ? Text::Joined : Text::JoinRequestSent, channel.name));
+}
+
 // It may have changed since it was found, and want an answer or a payment now.
 void ChannelJoining::Join(const RefPtr<Channel>& channel, std::function<void()> then) {
   channel_ = channel;
@@ -84,9 +90,7 @@ void ChannelJoining::Send() {
 }
 
 void ChannelJoining::OnJoined() {
-  const RefPtr<Channel> joined = GetGameCenter()->channels.FindById(channel_->id);
-  const bool is_in = joined && joined->grant_status == GrantStatus::kMember;
-  screen_.ShowNotice(GetText(is_in ? Text::Joined : Text::JoinRequestSent, channel_->name));
+  TellOfJoining(screen_, *channel_);
   then_();
 }
 

@@ -38,5 +38,7 @@ class ChannelJoining {
 
 // Returns the sentence for a joinChannel call that has failed.
 std::string DescribeJoinRefusal(const Reply& reply);
+// After one that has succeeded: the user is in, or has asked to be.
+void TellOfJoining(CustomUI& screen, const Channel& channel);
 
 }  // namespace quorli

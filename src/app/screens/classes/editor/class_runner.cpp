@@ -10,6 +10,7 @@
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/core/refusal_text.h"
+#include "app/screens/channels/joining/channel_joining.h"
 #include "app/screens/classes/editor/live_select_ui.h"
 #include "app/screens/classes/schedule_captions.h"
 #include "app/screens/talks/audio_rooms.h"
@@ -118,10 +119,14 @@ void ClassRunner::Enter() {
   GameCenter& store = *GetGameCenter();
   const bool needs_room = schedule_->IsLive() || schedule_->GetPlaybackUrl().empty();
   if (!needs_room || store.GetJoinedChannelIds().contains(channel_->id)) return GoIn();
-  screen_.Await(joinChannel(store, channel_->id, "", ""), [this](const Reply& reply) {
-    if (reply.ok()) screen_.ShowNotice(GetText(Text::Joined, channel_->name));
-    GoIn();
-  });
+  // Whoever has left, or was removed, isn't taken back unasked.
+  const auto join = [this, &store] {
+    screen_.Await(joinChannel(store, channel_->id, "", ""), [this](const Reply& reply) {
+      if (reply.ok()) TellOfJoining(screen_, *channel_);
+      GoIn();
+    });
+  };
+  screen_.Confirm(GetText(Text::AskJoinForClass, channel_->name), join, [this] { GoIn(); });
 }
 
 // The server tells the class's rooms and addresses only to those who may attend, and the user may
@@ -146,7 +151,7 @@ void ClassRunner::GoIn() {
 // The film of a class is for all who have a ticket, members or not. Returns whether it plays, and
 // otherwise tells the user why they can't attend.
 bool ClassRunner::AttendWithoutRoom() {
-  if (GetGameCenter()->channels.FindById(channel_->id)) {
+  if (GetGameCenter()->GetJoinedChannelIds().contains(channel_->id)) {
     screen_.ShowNotice(Text::ClassRoomIsClosed);
     return false;
   }
