@@ -269,10 +269,11 @@ void SearchChannels(Call& call) {
     statement +=
         " AND" + std::string(kMatches) + " ORDER BY pin_time DESC, join_time DESC, id DESC";
   } else {
-    // A number is that of one channel, even if others have it in their names.
+    // A number is that of one channel, even if others have it in their names. Whoever has paid and
+    // left finds the way back.
     statement +=
-        "id = :filter OR (is_searchable AND NOT is_hidden AND review_status = 1 AND "
-        "NOT EXISTS (SELECT 1 FROM channel WHERE id = :filter) AND" +
+        "id = :filter OR (((is_searchable AND NOT is_hidden) OR is_unlock) AND "
+        "review_status = 1 AND NOT EXISTS (SELECT 1 FROM channel WHERE id = :filter) AND" +
         std::string(kMatches) +
         ") ORDER BY instr(fold(name), fold(:filter)) = 0, subscribe_count DESC LIMIT 100";
   }

@@ -896,6 +896,20 @@ TEST_F(Channels, ANameCountsMoreThanADescription) {
       ElementsAre(smaller, channel));
 }
 
+TEST_F(Channels, WhoHasPaidAndLeftFindsAHiddenChannelAgain) {
+  owner.Call("setPayeeData", {{"accountType", "1"}});
+  const std::string garden = Create({{"name", "陽台菜園"}, {"price", "199"}});
+  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", garden}}), "url"), "pay=1");
+  owner.Call("submitChannel",
+             {{"channel_sn", garden}, {"name", "陽台菜園"}, {"price", "199"}, {"is_hidden", "1"}});
+  EXPECT_EQ(StateOf(guest.Call("leaveChannel", {{"channel_sn", garden}})), 1);
+  const auto find = [](const TestClient& client) {
+    return TextsOf(client.Call("searchChannels", {{"filter", "菜園"}}), "channel_list", "id");
+  };
+  EXPECT_THAT(find(guest), ElementsAre(garden));
+  EXPECT_THAT(find(stranger), IsEmpty());
+}
+
 TEST_F(Channels, ASearchByNameFindsJoinedChannels) {
   EXPECT_THAT(TextsOf(guest.Call("searchChannels", {{"filter", "讀書"}}), "channel_list", "id"),
               testing::Contains(channel));
