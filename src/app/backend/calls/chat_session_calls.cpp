@@ -83,9 +83,7 @@ CallHandle joinChat(GameCenter& store, const Channel& channel, SessionType type,
                     const std::string& peer_uid) {
   constexpr int kAlreadyThere = 5;
   const std::string peer = type == SessionType::kOwnerRoom ? peer_uid : "";
-  // The user's own room is joined as its screen opens, which shows that it is awaited.
-  const CallTraits traits = kMember | kAnyState | (peer.empty() ? kOnce : kChange);
-  return store.Ask({"joinChat", traits, kJoinChatAnswered},
+  return store.Ask({"joinChat", kMember | kAnyState | kChange, kJoinChatAnswered},
                    {{"channel_sn", channel.id}, {"type", type}, ApiParam::IfAny("peer_uid", peer)},
                    [&store](Answer& answer) {
                      const DocNode* node = answer.node.Find("session");

@@ -96,10 +96,14 @@ std::string ChatRoom::GetTitle() const {
   return "";
 }
 
-// The store has new records for a room from which the user was removed and is let in again.
+// The store has new records for a room from which the user was removed and is let in again, and the
+// first one for a room that was closed to them.
 bool ChatRoom::ComeBack() {
   const GameCenter& store = *GetGameCenter();
-  const RefPtr<ChatSession> current = room() ? store.chat_sessions.FindById(room()->id) : nullptr;
+  const RefPtr<ChatSession> current =
+      room()          ? store.chat_sessions.FindById(room()->id)
+      : MayFindRoom() ? store.FindChannelChatSession(screen_.channel().get(), screen_.kind())
+                      : nullptr;
   const RefPtr<Channel> channel = current ? store.channels.FindById(current->channel_id) : nullptr;
   if (!channel || current == screen_.session()) return false;
   screen_.SetChannel(channel);
@@ -128,7 +132,10 @@ std::string ChatRoom::GetOldestId() const {
 }
 
 void ChatRoom::FetchNews() {
-  if (!room()) return FetchPage({});
+  if (!room()) {
+    if (AskOnce("room")) FetchPage({});  // a refusal holds until the screen is opened again
+    return;
+  }
   const bool is_outdated = room()->chat_list.is_outdated;
   if (is_outdated) {
     chats().DropOutOfView();
