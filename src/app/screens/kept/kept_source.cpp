@@ -174,7 +174,7 @@ CallHandle KeptSource::RequestPage(bool more) const {
     case KeepSource::kMedia:
       return queryMultiMediaList(
           store, "", more ? static_cast<int32_t>(CountRecords()) / kMediaPageSize + 1 : 1,
-          kMediaPageSize);
+          std::max(kMediaPageSize, known));
     case KeepSource::kMaterials:
       return schedule ? getMaterialList(store, *schedule, covering) : CallHandle();
   }

@@ -80,6 +80,10 @@ TEST_F(KeepListTest, KeepsThePagesThatWereReadWhenItIsFetchedAnew) {
   PostServiceEvent(UIEventId::kRefreshRequested);
   Settle();
   EXPECT_EQ(Sent("getKeepList", "max_keeps"), "80");
+
+  for (int i = 0; i < 40; ++i) store_.media.Add(MakeRef<NimbraMedia>());
+  KeptSource{.kind = KeepSource::kMedia}.RequestPage(/*more=*/false);
+  EXPECT_EQ(Sent("queryMultiMediaList", "pageSize"), "40");
 }
 
 TEST_F(KeepListTest, APictureThatWasFetchedBeforeHasItsPlaceAtOnce) {
