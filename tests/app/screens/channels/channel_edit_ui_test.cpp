@@ -167,6 +167,18 @@ TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
   for (const auto& [name, value] : wanted) EXPECT_EQ(Sent("submitChannel", name), value) << name;
 }
 
+TEST_F(ChannelPageTest, RenewalsDontEndUnasked) {
+  channel_->price = 300;
+  Edit();
+  Field("Edit0").SetText("存股小島二號");
+  Press("CheckButton5");
+  Press("SubmitButton");
+  EXPECT_THAT(server_.waiting(), IsEmpty());
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskEndRenewals));
+  Answer("searchChannels", R"("channel_list":[{"id":"7"}])");
+  EXPECT_EQ(Sent("submitChannel", "pay_type"), "2");
+}
+
 TEST_F(ChannelPageTest, WhatIsPaidAndByWhomIsTheOwnersBusiness) {
   channel_->price = 300;
   channel_->is_public = false;

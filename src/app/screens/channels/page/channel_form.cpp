@@ -263,7 +263,11 @@ void ChannelForm::Submit() {
     return screen_.Tell(GetText(Text::PriceRaised, kLowestPrice));
   }
   if (draft->price == 0) return screen_.Confirm(Text::AskSaveFreeChannel, [this] { Send(); });
-  if (channel_ && channel_->price > 0) return Send();
+  if (channel_ && channel_->price > 0) {
+    const bool was_monthly = channel_->pay_type == PayType::kPeriodic;
+    if (!was_monthly || draft->pay_type != PayType::kOnce) return Send();
+    return screen_.ConfirmLoss(Text::AskEndRenewals, [this] { Send(); });
+  }
   const auto question = channel_ ? Text::AskSavePaidChannel : Text::AskFoundPaidChannel;
   screen_.Await(getPayeeInfo(*GetGameCenter()),
                 [this, text = GetText(question, draft->price)](const Reply& reply) {
