@@ -124,6 +124,8 @@ TEST_F(BankEditorTest, ShowsTheListAsItIsAfterAnAnswerThatIsGivenAgain) {
   DragFirstQuestion();
   server_.idempotency = "repeated";
   Answer("updateQuiz", kFourQuestions);
+  store_.Update(0);
+  stage_.Wait(0.1f);
   Answer("getQuizList", R"("list":[{"id":"b1","quizlist":[{"id":"q9","seq":1,"text":"new?"}]}])");
   EXPECT_TRUE(Sees("1. new?"));
 }

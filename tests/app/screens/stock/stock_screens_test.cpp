@@ -298,6 +298,8 @@ TEST_F(StockScreens, AnotherSaleWaitsUntilItIsKnownWhatHasBecomeOfTheFirst) {
   EXPECT_EQ(*server_.Find("sellItem")->GetParam("chsm"), "") << "it only asks, and sells nothing";
   server_.idempotency = "repeated";
   Answer("sellItem", R"("coins":50)");
+  store_.Update(0);
+  stage_.Wait(0.1f);
   Answer("getItemList", R"("list":[{"id":"7","type":1,"sub_type":"1001","quantity":4}])");
   Do("see=" + GetText(Text::SharesHeld, 4));
 }
@@ -341,6 +343,8 @@ TEST_F(StockScreens, SharesThatWereSoldElsewhereAreCountedAgain) {
   Do("click=YesButton");
   Answer("sellItem", R"("state":11)");
   EXPECT_EQ(notice.caption(), GetText(Text::SharesHeldChanged));
+  store_.Update(0);
+  stage_.Wait(0.1f);
   answer_shares("1");
   Answer("getUserData", R"("user":{"uid":"1000000001","coins":475})");
   EXPECT_EQ(store_.user.coins, 475);

@@ -95,6 +95,8 @@ TEST_F(StudyCardsTest, OnlyEditingHasHandles) {
   server_.idempotency = "repeated";
   const std::string old_answer = R"("study_card_list":[{"id":"d1","name":"Nouns","sort":1}])";
   Answer("updateStudyCardListSort", old_answer);
+  store_.Update(0);
+  stage_.Wait(0.1f);
   Answer("getStudyCardList", R"("study_card_list":[{"id":"d3","name":"Idioms","sort":1}])");
   EXPECT_TRUE(Sees("Idioms")) << "others have changed the list since the answer was given first";
 }
