@@ -71,7 +71,10 @@ void MemberActions::Ask(const RefPtr<Channel>& channel, const RefPtr<Subscriber>
     return screen_.ConfirmLoss(GetText(Text::AskMakePaidMemberManager, name), apply);
   }
   if (action == kRemove) return screen_.ConfirmLoss(GetText(Text::AskRemoveMember, name), apply);
-  if (action == kMakeOwner) return screen_.ConfirmLoss(GetText(Text::AskMakeOwner, name), apply);
+  if (action == kMakeOwner) {
+    const auto question = channel->price > 0 ? Text::AskMakePaidOwner : Text::AskMakeOwner;
+    return screen_.ConfirmLoss(GetText(question, name), apply);
+  }
   apply();
 }
 
