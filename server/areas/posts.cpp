@@ -437,9 +437,10 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
 void RemovePost(Call& call) {
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
   UseWholePost(call);
-  NotifyOfRemoval(call, FindPosters(call), "刪了你的貼文",
+  const bool is_part = call.Get("post_sn") != call.Get("_whole");
+  NotifyOfRemoval(call, FindPosters(call), is_part ? "刪了你貼文的一部分" : "刪了你的貼文",
                   call.FindText("SELECT text FROM post WHERE id = :post_sn"));
-  if (call.Has("SELECT 1 FROM post WHERE id = :post_sn AND root_id <> ''")) {
+  if (is_part) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
     StartPostEdition(call);
     // What is left says something else now, but the owner hasn't written it.

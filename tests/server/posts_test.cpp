@@ -77,7 +77,7 @@ TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
   EXPECT_EQ(find_name(), "guest");
   guest.Call("removePost", {{"post_sn", post}});
   EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「guest」刪了你的貼文（可能不只一處）：不收會費"));
+              ElementsAre("「guest」刪了你的貼文：我們", "「guest」刪了你貼文的一部分：不收會費"));
 }
 
 TEST_F(Posts, APinnedPostIsToldToTheMembers) {

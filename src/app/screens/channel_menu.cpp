@@ -130,6 +130,8 @@ void ChannelMenu::AskToLeave() {
   if (held && held->IsRenewed()) {
     question += GetText(Text::LeavingEndsRenewal, held->cost) +
                 FormatDay(Text::PaidUntilAfterLeaving, held->end_time);
+  } else if (channel()->price > 0 && !held && !channel()->IsCreatedByUser()) {
+    question += GetText(Text::ReturningMayCost);
   }
   page_.ConfirmLoss(question, [this] {
     page_.Await(leaveChannel(*GetGameCenter(), *channel()),
