@@ -1,6 +1,7 @@
 #include "app/screens/posts/editor/post_edit_ui.h"
 
 #include "kit/ui/controls/rich_edit.h"
+#include "tests/app/screens/picking_dialog.h"
 #include "tests/app/screens/posts/board_fixture.h"
 
 namespace quorli {
@@ -200,13 +201,24 @@ TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EXPECT_EQ(Sent("sendPost", "text"), "theirs");
 }
 
-TEST_F(PostEditTest, AttachmentsThatOthersHaveChangedMeanwhileAreLeftAlone) {
+TEST_F(PostEditTest, AttachmentsThatOthersHaveChangedMeanwhileComeIntoTheEditor) {
   EditPictures();
+  editor_.Require<KW_RichEdit>("DescEdit")->SetText("second trip");
   Click(PointAt(0.95f));
+  const PickedFile added{.path = "/new.png", .second_path = "/new.png"};
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector{added}));
+  Click("PicButton");
   Press(OptionButton::kAction);
-  AnswerPosts(Json(100, R"("type":2,"text":"<b>trip</b>","image":"a","edition":"9")"));
+  const std::string theirs =
+      Json(100, R"("type":2,"text":"<b>trip</b>","image":"a","edition":"9")") + "," +
+      Json(103, R"("type":2,"root_id":"100","seq":1,"image":"d","edition":"9")");
+  AnswerPosts(theirs);
   EXPECT_THAT(ReadMessage(), testing::HasSubstr(GetText(Text::LookAndRetry)));
   EXPECT_THAT(GetOutgoing(), IsEmpty());
+  AnswerPosts(theirs);
+  Press(OptionButton::kAction);
+  AnswerPosts(theirs);
+  EXPECT_THAT(GetOutgoing(), ElementsAre("/100/2//new.png/", "100//0/a/second trip"));
 }
 
 TEST_F(PostEditTest, TheKeysReachTheButtonThatRemovesAnAttachment) {

@@ -133,7 +133,9 @@ std::string ChatRoom::GetOldestId() const {
 
 void ChatRoom::FetchNews() {
   if (!room()) {
-    if (AskOnce("room")) FetchPage({});  // a refusal holds until the screen is opened again
+    // A refusal holds while the user may not speak.
+    const bool is_muted = screen_.channel() && screen_.channel()->is_muted;
+    if (AskOnce(is_muted ? "room while muted" : "room")) FetchPage({});
     return;
   }
   const bool is_outdated = room()->chat_list.is_outdated;

@@ -1,9 +1,13 @@
 #include "app/screens/posts/editor/post_edit_ui.h"
 
+#include <algorithm>
+#include <iterator>
 #include <utility>
 
+#include "app/backend/calls/post_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
+#include "app/backend/refusals.h"
 #include "app/core/markup_links.h"
 #include "app/core/picture_panel.h"
 #include "app/core/refusal_text.h"
@@ -98,14 +102,52 @@ bool PostEditUI::EditPost(const PostList& list, const std::string& id) {
   if (post->type != ContentType::kFile) description_->SetText(StripMarkup(post->text));
   description_->SetCaret(description_->text().size());
 
+  ShowAttachments(list, *post);
+  return true;
+}
+
+void PostEditUI::ShowAttachments(const PostList& list, const Post& post,
+                                 std::vector<Attachment> added) {
   std::vector<Attachment> items;
-  if (!post->image_path.empty() || !post->content.empty()) items.push_back(Attachment::Of(*post));
-  for (const RefPtr<Post>& part : GetPostParts(list, id)) {
+  if (!post.image_path.empty() || !post.content.empty()) items.push_back(Attachment::Of(post));
+  parts_.clear();
+  for (const RefPtr<Post>& part : GetPostParts(list, post.id)) {
     items.push_back(Attachment::Of(*part));
     parts_.push_back(MakeRef<Post>(*part));
   }
+  std::ranges::move(added, std::back_inserter(items));
   attachments_->SetItems(std::move(items));
-  return true;
+}
+
+// As others have left them. What the user has written or added stays, and so does what it was based
+// on.
+void PostEditUI::FetchAttachments() {
+  const auto board = MakeRef<Channel>();  // of its own, since that of the screen may be filtered
+  board->id = post_->channel_id;
+  const PostQuery all_since{.page = {.max_count = 0, .first_id = post_->id}};
+  Await(getPostList(*GetGameCenter(), board.get(), all_since), [=, this](const Reply& reply) {
+    const RefPtr<Post> now = board->post_list.FindById(post_->id);
+    const auto is_file = [](const Post& post) { return post.type == ContentType::kFile; };
+    if (!reply.ok() || !now || is_file(*now) || is_file(*post_)) return;
+    std::vector<Attachment> added = attachments_->items();
+    std::erase_if(added, [this](const Attachment& item) {
+      const ContentData& content = *item.content;
+      const bool is_of_post = item.picture_file.empty() && item.file.empty() &&
+                              content.image_path == post_->image_path &&
+                              content.content == post_->content;
+      return is_of_post || !content.id.empty();
+    });
+    const RefPtr<Post> opened = std::exchange(post_, MakeRef<Post>(*now));
+    ShowAttachments(board->post_list, *now, std::move(added));
+    const auto keep_settings = [&](Post& post) {
+      post.tag_id = opened->tag_id;
+      post.locked = opened->locked;
+      post.sharable = opened->sharable;
+    };
+    post_->text = opened->text;
+    keep_settings(*post_);
+    for (const RefPtr<Post>& part : parts_) keep_settings(*part);
+  });
 }
 
 std::string PostEditUI::GetDescription() const {
@@ -185,8 +227,11 @@ void PostEditUI::Publish() {
   }
   if (post_) {
     return Await(UpdatePost(*post_, parts_, draft), [this](const Reply& reply) {
-      if (!reply.ok()) return Tell(ExplainFailure(reply));
-      SlideBack(DialogResult::kOk);
+      if (reply.ok()) return SlideBack(DialogResult::kOk);
+      const bool shows_others = reply.Is(CommonRefusal::kOutdated) && !reply.Data<std::string>();
+      Tell(ExplainFailure(reply), [=, this] {
+        if (shows_others) FetchAttachments();
+      });
     });
   }
   const auto publish = [this, draft](const ChannelPicker::Channels& channels) {

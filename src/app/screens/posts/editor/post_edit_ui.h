@@ -39,6 +39,8 @@ class PostEditUI final : public CustomUI {
 
  private:
   void BindAttachments();
+  void ShowAttachments(const PostList& list, const Post& post, std::vector<Attachment> added = {});
+  void FetchAttachments();
   std::string GetDescription() const;
   void FitDescription();
   void PickTag();
