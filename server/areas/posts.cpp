@@ -438,8 +438,17 @@ void RemovePost(Call& call) {
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
   UseWholePost(call);
   const bool is_part = call.Get("post_sn") != call.Get("_whole");
-  NotifyOfRemoval(call, FindPosters(call), is_part ? "刪了你貼文的一部分" : "刪了你的貼文",
-                  call.FindText("SELECT text FROM post WHERE id = :post_sn"));
+  // Programs move an attachment by copying it first.
+  const bool was_moved =
+      is_part &&
+      call.Has(
+          "SELECT 1 FROM post copy JOIN post p ON p.id = :post_sn WHERE copy.id <> p.id "
+          "AND :_whole IN (copy.id, copy.root_id) AND p.image || p.content <> '' "
+          "AND (copy.image, copy.content) = (p.image, p.content) AND p.text IN ('', copy.text)");
+  if (!was_moved) {
+    NotifyOfRemoval(call, FindPosters(call), is_part ? "刪了你貼文的一部分" : "刪了你的貼文",
+                    call.FindText("SELECT text FROM post WHERE id = :post_sn"));
+  }
   if (is_part) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
     StartPostEdition(call);

@@ -80,6 +80,21 @@ TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
               ElementsAre("「guest」刪了你的貼文：我們", "「guest」刪了你貼文的一部分：不收會費"));
 }
 
+TEST_F(Posts, AMovedPictureIsNotToldAsRemoved) {
+  const std::string post = TextAt(Send(owner, "花", {{"locked", "0"}}), "post_info/id");
+  const Fields rose{{"type", "2"}, {"root_sn", post}, {"image_url", MakePhotoAddress("rose.png")}};
+  const std::string part = TextAt(Send(owner, "", rose), "post_info/id");
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  const std::string copy = TextAt(Send(guest, "", rose), "post_info/id");
+  guest.Call("removePost", {{"post_sn", part}});
+  const auto get_news = [&] { return TextsOf(owner.Call("getNotificationList"), "list", "text"); };
+  const std::string removal = "「guest」刪了你貼文的一部分";
+  EXPECT_THAT(get_news(), testing::Not(testing::Contains(removal)));
+  guest.Call("removePost", {{"post_sn", copy}});
+  EXPECT_THAT(get_news(), testing::Contains(removal));
+}
+
 TEST_F(Posts, APinnedPostIsToldToTheMembers) {
   const std::string id = TextAt(Send(owner, "公告"), "post_info/id");
   ChatConnection guests(server);
