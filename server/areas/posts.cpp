@@ -443,7 +443,7 @@ void RemovePost(Call& call) {
       is_part &&
       call.Has(
           "SELECT 1 FROM post copy JOIN post p ON p.id = :post_sn WHERE copy.id <> p.id "
-          "AND :_whole IN (copy.id, copy.root_id) AND p.image || p.content <> '' "
+          "AND :_whole IN (copy.id, copy.root_id) AND (p.image, p.content) <> ('', '') "
           "AND (copy.image, copy.content) = (p.image, p.content) AND p.text IN ('', copy.text)");
   if (!was_moved) {
     NotifyOfRemoval(call, FindPosters(call), is_part ? "刪了你貼文的一部分" : "刪了你的貼文",

@@ -129,6 +129,7 @@ void PostEditUI::FetchAttachments() {
     const RefPtr<Post> now = board->post_list.FindById(post_->id);
     const auto is_file = [](const Post& post) { return post.type == ContentType::kFile; };
     if (!reply.ok() || !now || is_file(*now) || is_file(*post_)) return;
+    // Like those that were added, the one that the post itself carries has no id.
     std::vector<Attachment> added = attachments_->items();
     std::erase_if(added, [this](const Attachment& item) {
       const ContentData& content = *item.content;

@@ -39,6 +39,7 @@ class PostEditUI final : public CustomUI {
 
  private:
   void BindAttachments();
+  // Those that are stored, and then what the user has added.
   void ShowAttachments(const PostList& list, const Post& post, std::vector<Attachment> added = {});
   void FetchAttachments();
   std::string GetDescription() const;
