@@ -13,6 +13,8 @@ namespace quorli {
 //
 // A delta has a mask byte for each group of eight snapshot bytes, followed by the new values of
 // those bytes whose bits are set.
+//
+// Nothing here uses it on purpose: it is for programs that embed this one.
 struct ByteBlock {
   static constexpr size_t kMaxBodySize = 0x7FFF;
 

@@ -11,7 +11,7 @@ namespace quorli {
 
 // Datagrams over IPv4 and IPv6. It receives on one port of every local address, and sends to the
 // same port of others, whatever port an address names. Sends and reads return the number of bytes,
-// and 0 on an error.
+// and 0 on an error. Nothing here uses it on purpose: it is for programs that embed this one.
 class UdpSocket {
  public:
   static constexpr size_t kMaxDatagramSize = 512;  // longer ones are cut when read

@@ -10,6 +10,7 @@ namespace quorli {
 
 // A store that needs no server: it answers the calls of everyday use itself and at once, with what
 // it holds or with a few examples. All other calls are kept, and never answered.
+// Nothing here uses it on purpose: it is for programs that embed this one.
 class GameCenterSimulator : public GameCenter {
  public:
   explicit GameCenterSimulator(Host host);

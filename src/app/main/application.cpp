@@ -9,6 +9,7 @@
 
 #include "app/backend/api_request.h"
 #include "app/backend/outbox.h"
+#include "app/backend/product_preset.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/video_link.h"
 #include "app/core/effects/main_area.h"
@@ -37,7 +38,6 @@
 #include "kit/graphics/animated_image.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/emoji_preset.h"
-#include "kit/graphics/presets/product_preset.h"
 #include "kit/graphics/presets/wallpaper_preset.h"
 #include "kit/graphics/remote_image.h"
 #include "kit/graphics/render_device.h"

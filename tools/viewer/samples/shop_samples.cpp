@@ -1,4 +1,5 @@
 #include "app/backend/iap_manager.h"
+#include "app/backend/product_preset.h"
 #include "app/screens/items/delivery_form_ui.h"
 #include "app/screens/items/item_list_ui.h"
 #include "app/screens/shop/discount_ui.h"
@@ -10,7 +11,6 @@
 #include "kit/base/date_time.h"
 #include "kit/base/presets/lookup_presets.h"
 #include "kit/graphics/bitmap_cache.h"
-#include "kit/graphics/presets/product_preset.h"
 #include "tools/viewer/sample_screens.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"

@@ -1,7 +1,7 @@
 #include "app/screens/shop/purchase_ui.h"
 
+#include "app/backend/product_preset.h"
 #include "app/screens/shop/subscribe_list_ui.h"
-#include "kit/graphics/presets/product_preset.h"
 #include "tests/app/screens/page_fixture.h"
 #include "texts/classes.h"
 #include "texts/shop.h"

@@ -1,4 +1,4 @@
-#include "kit/graphics/presets/product_preset.h"
+#include "app/backend/product_preset.h"
 
 #include "kit/base/text_table.h"
 
