@@ -31,20 +31,6 @@ std::string ToPlainText(std::string_view text, size_t max_size) {
   return plain;
 }
 
-ChangedWords QuoteChanged(std::string_view was, std::string_view now, size_t max_size) {
-  const std::string old = ToPlainText(was, was.size()), other = ToPlainText(now, now.size());
-  size_t start = 0;
-  if (old.size() > max_size && old != other) {
-    const size_t same = std::ranges::mismatch(old, other).in1 - old.begin();
-    // With some words before it.
-    start =
-        FindCharacter(old, std::min(same - std::min(same, max_size / 2), old.size() - max_size));
-  }
-  const size_t end = FindCharacter(old, std::min(start + max_size, old.size()));
-  return {(start > 0 ? "…" : "") + old.substr(start, end - start),
-          !other.substr(start).ends_with(old.substr(end))};
-}
-
 std::string MakeTeaser(std::string_view text) {
   constexpr size_t kMaxSize = 120;
   const size_t third = ToPlainText(text, 3 * kMaxSize).size() / 3;

@@ -102,10 +102,6 @@ void RequireContent(Call& call);
 void TakeShownText(Call& call, const std::string& channel, const std::string& private_room = "");
 // Of removed texts: their votes go with them, unless these also stand elsewhere.
 void RemoveVotes(Call& call, const std::vector<std::string>& texts);
-// People answer, like and vote for what they have seen: refuses a call that names an earlier
-// edition ("seen_edition") than that post, topic, vote or quiz has now. Older programs name none.
-// Notices of earlier changes are read then, so that the next change is told anew.
-void RequireSeen(Call& call, const std::string& id);
 // What the preview of a channel shows is the channel's own, whoever sends it. False for links that
 // lead elsewhere.
 bool TakeSharedChannel(Call& call, const std::string& link);
@@ -183,8 +179,7 @@ enum class NoticeType {
   kInvitation = 4,
   kSubscription = 9,
   kSchedule = 10,
-  kClassChange = 14,  // opens the class
-  kChange = 15,       // opens the post, if there is one
+  kDecision = 15,
   kMention = 16,
   kOwnerRoomMention = 17,
   kCode = 18,
@@ -202,17 +197,8 @@ struct Notice {
 };
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Call& call, const std::string& uid, const Notice& notice);
-// Tells people, except the asker, what the asker has changed of their words, money or rights. Later
-// notices don't keep it from them. The asker's own words stand behind a colon. Whoever is no longer
-// a member doesn't get these.
-void NotifyOfChange(Call& call, const std::vector<std::string>& people, Notice change);
-// The same for words that have become others. It quotes the old ones until the reader has read
-// that, and says when others may have changed, too.
-void NotifyOfOtherWords(Call& call, const std::vector<std::string>& people, Notice change,
-                        const std::string& was, const std::string& now);
-// The same for words that are gone. Until that is read, one notice stands for all of a kind.
-void NotifyOfRemoval(Call& call, const std::vector<std::string>& people, const std::string& removal,
-                     const std::string& words);
+// Tells a member of the call's channel what the asker has decided about them.
+void NotifyOfDecision(Call& call, const std::string& uid, const std::string& decision);
 // Notifies the members who have the channel's notifications on, except the sender.
 void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
 // Removes the managers' notices of a join request that is settled, and the applicant's answer.

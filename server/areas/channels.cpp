@@ -4,7 +4,6 @@
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/passwords.h"
-#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -31,7 +30,6 @@ CREATE TABLE IF NOT EXISTS channel (
   join_quiz TEXT NOT NULL DEFAULT '',
   password TEXT NOT NULL DEFAULT '',
   pinned_post_id TEXT NOT NULL DEFAULT '',
-  pinned_by TEXT NOT NULL DEFAULT '',
   combo_schedule_name TEXT NOT NULL DEFAULT '',
   combo_schedule_price INTEGER NOT NULL DEFAULT 0,
   discount_schedule_id TEXT NOT NULL DEFAULT '',
@@ -375,10 +373,6 @@ void JoinChannel(Call& call) {
     TellPartners(call, call.asker, channel);
     // Who comes back is no newcomer, and could make the owner say it again and again.
     if (grant < kRemoved) SendWelcome(call, channel, call.asker);
-    if (call.GetFlag("_is_for_free")) {
-      NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
-                     {.type = NoticeType::kChange, .text = "免費加入了", .subject = call.asker});
-    }
   } else if (!is_blocked) {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
@@ -430,10 +424,11 @@ void CloseIfEmpty(Call& call, const Values& channel) {
 // until its time is over, and at hand for whoever hasn't gone by themselves.
 void EndMembership(Call& call, const std::string& channel, const std::string& uid) {
   const Values member{{"channel", channel}, {"uid", uid}};
-  if (call.database
+  if (uid != call.asker &&
+      call.database
           .Find("SELECT 1 FROM stakeholder WHERE channel_id = :channel AND uid = :uid", member)
           .Next()) {
-    NotifyOfChange(call, {uid}, {.type = NoticeType::kChange, .text = "把你移出社群了"});
+    NotifyOfDecision(call, uid, "把你移出社群了");
   }
   EndManagement(call, member);
   call.database.Change(
@@ -483,65 +478,6 @@ void SetPersonalInfo(Call& call) {
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
-}
-
-// What managers change here speaks in the owner's name or lets strangers in, if only for a moment.
-void TellOwnerOfChanges(Call& call) {
-  constexpr struct {
-    const char* what;
-    const char* is_other;
-    const char* words;  // the parameter that has them
-  } kFields[] = {
-      {"名字", "name <> :name", "name"},
-      {"介紹", "text <> :text", "text"},
-      {"歡迎訊息", "welcome_msg <> :welcome_msg", "welcome_msg"},
-      {"加入問題", "join_quiz <> :join_quiz", "join_quiz"},
-      {"圖片", "image <> :image_url", ""},
-      {"公開設定和加入方式",
-       "(is_public, is_searchable, is_hidden, auth_type) <> "
-       "(@is_public, @is_searchable, @is_hidden, @auth_type)",
-       ""},
-      {"密碼", ":join_passwd NOT IN ('', password)", ""},
-  };
-  const std::string owner = call.FindText("SELECT creator FROM channel WHERE id = :channel_sn");
-  for (const auto& [what, is_other, words] : kFields) {
-    if (!call.Has(std::string("SELECT 1 FROM channel WHERE id = :channel_sn AND ") + is_other)) {
-      continue;
-    }
-    NotifyOfChange(
-        call, {owner},
-        {.type = NoticeType::kChange,
-         .text = "改了社群的" + std::string(what) + "：" + ToPlainText(call.Get(words), 120),
-         .subject = what});
-  }
-}
-
-// People stand by the name of what they are in, and pay for what it says of itself.
-void TellMembersOfOtherWords(Call& call) {
-  const std::string describe = "SELECT name || iif(text = '', '', '，' || text) FROM ";
-  NotifyOfOtherWords(
-      call,
-      call.FindTexts("SELECT uid FROM member JOIN channel c ON c.id = channel_id "
-                     "WHERE c.id = :channel_sn AND grant_status = 1 AND uid <> creator "
-                     "AND c.name <> :name UNION "
-                     "SELECT uid FROM active_subscription JOIN channel c ON c.id = channel_id "
-                     "WHERE c.id = :channel_sn AND (c.name, c.text) <> (:name, :text)"),
-      {.type = NoticeType::kChange,
-       .text = "改了社群的名字或介紹",
-       .subject = "name of " + call.Get("channel_sn")},
-      call.FindText(describe + "channel WHERE id = :channel_sn"),
-      call.FindText(describe + "(SELECT :name AS name, :text AS text)"));
-}
-
-// What was open is locked now for whoever hasn't paid.
-void TellOfFirstPrice(Call& call) {
-  NotifyOfChange(call,
-                 call.FindTexts("SELECT uid FROM standing WHERE channel_id = :channel_sn "
-                                "AND is_in AND NOT may_read"),
-                 {.type = NoticeType::kChange,
-                  .text = "開始收 " + std::to_string(call.GetNumber("price")) +
-                          " 元了，訂閱以後才看得到聊天、貼文和私下提問",
-                  .subject = "price of " + call.Get("channel_sn")});
 }
 
 // A channel can be taken neither for a private room nor for one that others pay.
@@ -613,8 +549,6 @@ void SubmitChannel(Call& call) {
         "VALUES (:channel_sn, asker(), unixepoch())");
     OpenRoom(call.database, {.channel = call.Get("channel_sn"), .type = RoomType::kChannel});
   }
-  TellOwnerOfChanges(call);
-  TellMembersOfOtherWords(call);
   ChangeName(call);
   // A password that the form leaves empty stays as it is.
   call.Change(
@@ -624,14 +558,12 @@ void SubmitChannel(Call& call) {
       "welcome_msg = :welcome_msg, join_quiz = :join_quiz, wallpaper = @wallpaper, "
       "password = iif(:join_passwd = '', password, :join_passwd) WHERE id = :channel_sn");
   if (sets_price) {
-    const bool was_free = call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND price = 0");
     // What a combination adds for its class stays the same.
     call.Change(
         "UPDATE channel SET price = @price, pay_type = @pay_type, combo_schedule_price = "
         "iif(combo_schedule_price > 0, combo_schedule_price - price + @price, 0) "
         "WHERE id = :channel_sn");
     FollowPrice(call);
-    if (was_free) TellOfFirstPrice(call);
   }
   AnswerChannel(call);
   TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kChannel, DocNode("channel"));
@@ -671,24 +603,14 @@ void AnswerMemberState(Call& call) {
   TellMember(call, call.Get("channel_sn"), call.asker);
 }
 
-// Whoever has paid has to know whom to turn to.
-void TellOfNewOwner(Call& call) {
+void TellNewOwner(Call& call) {
   const bool lacks_payee = call.Has(
       "SELECT 1 FROM channel c WHERE id = :channel_sn AND :target_uid NOT IN (SELECT uid FROM "
       "payee) AND (price > 0 OR EXISTS (SELECT 1 FROM schedule "
       "WHERE channel_id = c.id AND price > 0 AND status < 2))");
-  NotifyOfChange(call, {call.Get("target_uid")},
-                 {.type = NoticeType::kChange,
-                  .text = std::string("把這個社群交給你主持了") +
-                          (lacks_payee ? "。填好收款資料，才能繼續收費" : "")});
-  NotifyOfChange(
-      call,
-      call.FindTexts("SELECT DISTINCT uid FROM stakeholder WHERE channel_id = :channel_sn "
-                     "AND NOT is_in AND uid <> :target_uid"),
-      {.type = NoticeType::kChange,
-       .text = call.FindText("SELECT '不再主持這個社群了，現在由' || quoted(name) || '主持' "
-                             "FROM channel_person WHERE channel_id = :channel_sn "
-                             "AND uid = :target_uid")});
+  NotifyOfDecision(
+      call, call.Get("target_uid"),
+      std::string("把這個社群交給你主持了") + (lacks_payee ? "。填好收款資料，才能繼續收費" : ""));
 }
 
 // The owner decides about all others, managers about those who neither manage nor have paid.
@@ -724,15 +646,13 @@ void HandleMember(Call& call) {
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
     call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
-    TellOfNewOwner(call);
+    TellNewOwner(call);
   }
   EndNeedlessRenewals(call);
   AnswerMemberState(call);
   if (method != kRemove && method != kMakeOwner) {
-    NotifyOfChange(call, {call.Get("target_uid")},
-                   {.type = NoticeType::kChange,
-                    .text = std::string("改了你在這裡的權限：") + action.notice,
-                    .subject = call.Get("target_uid")});
+    NotifyOfDecision(call, call.Get("target_uid"),
+                     std::string("改了你在這裡的權限：") + action.notice);
   }
   DocNode& notice = call.answer.AddChild("notif");
   notice.AddChild("name").set_value(
@@ -756,7 +676,7 @@ void PassOnChannel(Call& call) {
       "VALUES (:channel_sn, :target_uid, unixepoch()) ON CONFLICT DO UPDATE SET grant_status = 1");
   call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
   TellMember(call, channel, heir);
-  TellOfNewOwner(call);
+  TellNewOwner(call);
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM renewal WHERE channel_id = :channel_sn")) {
     EndRenewal(call, channel, uid, "這個社群換人主持了");
@@ -781,21 +701,12 @@ void HandleJoinRequest(Call& call) {
   if (!is_accepted) EndRenewal(call, channel, member, "加入申請沒有通過");
   EndNeedlessRenewals(call);
   AnswerMemberState(call);
-  NotifyOfChange(
-      call,
-      call.FindTexts("SELECT creator FROM channel JOIN member ON channel_id = id "
-                     "AND uid = :target_uid WHERE id = :channel_sn AND bypass_pay"),
-      {.type = NoticeType::kChange,
-       .text = call.FindText("SELECT '讓' || quoted(name) || '免費加入了' FROM channel_person "
-                             "WHERE channel_id = :channel_sn AND uid = :target_uid"),
-       .subject = member});
   RemoveJoinNotices(call, channel, member);
   const std::string response = call.FindText("SELECT substr(:response, 1, 200)");  // characters
-  NotifyOfChange(
-      call, {member},
-      {.type = NoticeType::kChange,
-       .text = is_accepted ? "通過了你的加入申請，歡迎！" : "沒有通過你的加入申請：" + response,
-       .subject = member});
+  NotifyOfDecision(call, member,
+                   is_accepted
+                       ? "通過了你的加入申請，歡迎！"
+                       : "沒有通過你的加入申請" + (response.empty() ? "" : "：" + response));
   if (is_accepted) SendWelcome(call, channel, member);
 }
 
@@ -876,21 +787,6 @@ void SearchUsers(Call& call) {
                                   "LIMIT min(@max_users, 1000) OFFSET @start_index");
 }
 
-// It stands below the words of all whose posts have it, and above the likes of others.
-void TellOfTag(Call& call, const std::string& old) {
-  NotifyOfChange(call,
-                 call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn UNION "
-                                "SELECT poster FROM post WHERE channel_id = :channel_sn "
-                                "AND tag_id = :tag_sn UNION "
-                                "SELECT l.uid FROM post p JOIN liking l ON l.target_id = p.id "
-                                "JOIN standing st ON st.channel_id = p.channel_id "
-                                "AND st.uid = l.uid AND st.is_in "
-                                "WHERE p.channel_id = :channel_sn AND tag_id = :tag_sn"),
-                 {.type = NoticeType::kChange,
-                  .text = "改了貼文的標籤：" + old + " → " + call.Get("text"),
-                  .subject = call.Get("tag_sn")});
-}
-
 void SubmitHashTag(Call& call) {
   Call::Require(IsPlainLine(call.GetRequired("text"), 60), kInvalid);
   if (call.Get("tag_sn").empty()) {
@@ -899,11 +795,9 @@ void SubmitHashTag(Call& call) {
     call.SetMade("tag_sn", call.NewId());
     call.Change("INSERT INTO hashtag VALUES (:tag_sn, :channel_sn, :text, $seq)");
   } else {
-    const std::string old = call.FindText("SELECT text FROM hashtag WHERE id = :tag_sn");
     Call::Require(call.Change("UPDATE hashtag SET text = :text, seq = $seq "
                               "WHERE id = :tag_sn AND channel_id = :channel_sn"),
                   kNotFound);
-    if (old != call.Get("text")) TellOfTag(call, old);
   }
   call.AnswerRecord<HashTag>("tag", "SELECT * FROM hashtag WHERE id = :tag_sn");
 }
@@ -951,11 +845,6 @@ constexpr CallEntry kCalls[] = {
                        "AND channel_id = :channel_sn AND uid = :target_uid")) {
          TellMember(call, call.Get("channel_sn"), call.asker);
        }
-       NotifyOfChange(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
-                      {.type = NoticeType::kChange,
-                       .text = call.FindText("SELECT '解除了對' || quoted(name) || '的封鎖' "
-                                             "FROM person WHERE uid = :target_uid"),
-                       .subject = call.Get("target_uid")});
      }},
     {"getChannelBlockedUserList", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {
@@ -986,10 +875,6 @@ constexpr CallEntry kCalls[] = {
     {"submitHashTag", Caller::kSigned, ManagerOf(kChannel), SubmitHashTag},
     {"removeHashTag", Caller::kSigned, ManagerOf(kChannel),
      [](Call& call) {
-       NotifyOfRemoval(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
-                       "刪了貼文的標籤",
-                       EscapeHtml(call.FindText("SELECT text FROM hashtag WHERE id = :tag_sn "
-                                                "AND channel_id = :channel_sn")));
        Call::Require(
            call.Change("DELETE FROM hashtag WHERE id = :tag_sn AND channel_id = :channel_sn"),
            kNotFound);

@@ -360,7 +360,6 @@ void AnswerNewChat(Call& call, const NewChat& chat) {
 // meanwhile.
 std::string FindQuotedPost(Call& call) {
   if (call.Get("reply_post_sn").empty()) return "";
-  RequireSeen(call, call.Get("reply_post_sn"));
   if (!call.Has("SELECT 1 FROM post WHERE id = :reply_post_sn")) return "removed";
   return call.FindText(
       "SELECT post.id FROM post JOIN standing USING (channel_id) JOIN room USING (channel_id) "
@@ -460,14 +459,7 @@ void RemoveChat(Call& call) {
   // Its parts go with it. Somebody may be answering it, so its place says that it is gone, and one
   // among several pictures stays a picture's.
   const std::vector<std::string> texts = call.FindTexts(
-      "SELECT text FROM chat WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> '') "
-      "ORDER BY id <> :chat_sn");
-  call.SetField("channel_sn", call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"));
-  NotifyOfRemoval(call,
-                  call.FindTexts("SELECT sender FROM chat JOIN channel ON creator = sender "
-                                 "WHERE chat.id = :chat_sn AND channel.id = :channel_sn "
-                                 "AND NOT hidden"),
-                  "刪了你的訊息", texts.front());
+      "SELECT text FROM chat WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> '')");
   call.Change(
       "UPDATE chat SET hidden = 1, shared = 0, image = '', content = '', "
       "type = iif(root_id <> '' AND type IN (2, 4, 7), 2, 0), "

@@ -261,8 +261,6 @@ FROM (SELECT *, point = 0 OR EXISTS (
   SELECT 1 FROM media_owner WHERE media_id = id AND uid = asker()) AS is_unlock FROM media);
 )sql";
 
-constexpr char kRewritten[] = "改寫了你回應過的";  // how its notices begin
-
 constexpr int kVoteIsOver = 6;        // vote
 constexpr int kVoteIsAnswered = 943;  // submitVoteEvent
 
@@ -301,12 +299,9 @@ void RequireAuthorOrManager(Call& call) {
                 ManagerOf(kTopic).Allows(call));
 }
 
-// When a post or topic is about to say something else, this gives it another edition. Whoever has
-// liked or answered it, or voted in it, hears so, and what it was: one line, which keeps the first
-// words until it is read or they answer again. "Old" selects the subject, or the part of it that
-// changes.
-void StartEdition(Call& call, const std::string& old, const std::string& what, Notice notice) {
-  call.Set("_subject", notice.subject);
+// A post or topic is about to say something else: "old" selects the part of it that changes.
+void StartEdition(Call& call, const std::string& old, const std::string& subject) {
+  call.Set("_subject", subject);
   if (!call.Has("SELECT 1 FROM (" + old +
                 ") WHERE (type, tag_id, text, image, content, seq) <> "
                 "(@type, :tag_sn, :text, :image_url, :content_url, @seq)")) {
@@ -315,30 +310,6 @@ void StartEdition(Call& call, const std::string& old, const std::string& what, N
   call.Change("UPDATE post SET edition = edition + 1 WHERE id = :_subject");
   call.NewId();
   call.Change("UPDATE topic SET edition = :_new_id WHERE id = :_subject");
-  const std::string text = call.FindText(
-      "SELECT text FROM post WHERE id = :_subject "
-      "UNION ALL SELECT text FROM topic WHERE id = :_subject");
-  notice.type = NoticeType::kChange;
-  notice.text = kRewritten + what;
-  // Of a locked post, whoever doesn't pay reads no more here than there, and of topics (NULL)
-  // nothing.
-  for (const bool may_read : {true, false}) {
-    call.Set("_may_read", may_read ? "1" : "0");
-    const std::string was = may_read ? text : MakeTeaser(text);
-    NotifyOfOtherWords(
-        call,
-        call.FindTexts("SELECT st.uid FROM (" + old +
-                       ") old JOIN standing st ON st.channel_id = old.channel_id AND st.uid IN ("
-                       "SELECT uid FROM liking WHERE target_id = :_subject UNION "
-                       "SELECT uid FROM topic_answer WHERE topic_id = :_subject UNION "
-                       "SELECT pinned_by FROM channel WHERE pinned_post_id = :_subject UNION "
-                       "SELECT uid FROM post p JOIN vote_option o "
-                       "ON o.event_id = substr(p.text, instr(p.text, '<a href=vote:') + 13, 10) "
-                       "JOIN ballot ON option_id = o.id WHERE p.id = :_subject "
-                       "OR (p.root_id = :_subject AND p.root_id <> '')) WHERE st.is_in "
-                       "AND (st.may_read OR NOT locked) = @_may_read AND st.uid <> author"),
-        notice, was, may_read ? call.Get("text") : was);
-  }
 }
 
 // A post is liked, locked and named with all its parts: which one it is.
@@ -348,23 +319,12 @@ void UseWholePost(Call& call) {
 }
 
 void StartPostEdition(Call& call) {
-  StartEdition(
-      call,
-      "SELECT part.channel_id, part.type, part.tag_id, part.text, part.image, part.content, "
-      "part.seq, "
-      "whole.locked, part.poster AS author FROM post part JOIN post whole ON whole.id = :_subject "
-      "WHERE part.id = :post_sn",
-      "貼文", {.content = call.Get("_whole"), .subject = call.Get("_whole")});
+  StartEdition(call, "SELECT * FROM post WHERE id = :post_sn", call.Get("_whole"));
   call.NewId();
   call.Change(
       "UPDATE post SET editor = iif(poster = asker(), '', asker()), change_id = :_new_id "
       "WHERE id = :post_sn AND ((poster = asker() AND editor <> '') "
       "OR (text, image, content, seq) <> (:text, :image_url, :content_url, @seq))");
-}
-
-std::vector<std::string> FindPosters(Call& call) {
-  return call.FindTexts(
-      "SELECT DISTINCT poster FROM post WHERE id IN (:post_sn, :_whole) OR root_id = :post_sn");
 }
 
 // With "root_sn" it is a further part of that post, such as a picture.
@@ -390,7 +350,6 @@ void SendPost(Call& call) {
   }
   UseWholePost(call);
   StartPostEdition(call);
-  const bool was_locked = call.Has("SELECT 1 FROM post WHERE id = :post_sn AND locked");
   call.Change(
       "UPDATE post SET type = @type, text = :text, image = :image_url, content = :content_url, "
       "size = @content_size, duration = @duration, locked = @locked <> 0, "
@@ -400,14 +359,6 @@ void SendPost(Call& call) {
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
       "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
-  const bool is_opened =
-      was_locked && call.Has("SELECT 1 FROM post WHERE id = :post_sn AND NOT locked");
-  NotifyOfChange(call, FindPosters(call),
-                 {.type = NoticeType::kChange,
-                  .text = std::string(is_opened ? "讓沒付費的人也看得到" : "改了") + "你的貼文：" +
-                          ToPlainText(call.Get("text"), 120),
-                  .content = is_opened ? "" : call.Get("_whole"),
-                  .subject = is_opened ? "opened " + call.Get("_whole") : ""});
   if (is_part || !is_new) return;
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,
@@ -422,15 +373,7 @@ void SendPost(Call& call) {
 void PinPost(Call& call, const std::string& channel, const std::string& post) {
   call.Set("_channel", channel);
   call.Set("_pinned_post", post);
-  const std::string former =
-      " FROM channel c JOIN post p ON p.id = pinned_post_id "
-      "JOIN standing st ON st.channel_id = c.id AND st.uid = pinned_by AND manages "
-      "WHERE c.id = :_channel AND p.id <> :_pinned_post";
-  NotifyOfRemoval(call, call.FindTexts("SELECT pinned_by" + former), "拿掉了你置頂的貼文",
-                  call.FindText("SELECT p.text" + former));
-  call.Change(
-      "UPDATE channel SET pinned_post_id = :_pinned_post, pinned_by = iif(:_pinned_post = '', '', "
-      "iif(:_pinned_post = pinned_post_id, pinned_by, asker())) WHERE id = :_channel");
+  call.Change("UPDATE channel SET pinned_post_id = :_pinned_post WHERE id = :_channel");
   TellChannel(call, channel, call.asker, RelayType::kChannel, DocNode("channel"));
 }
 
@@ -438,17 +381,6 @@ void RemovePost(Call& call) {
   call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
   UseWholePost(call);
   const bool is_part = call.Get("post_sn") != call.Get("_whole");
-  // Programs move an attachment by copying it first.
-  const bool was_moved =
-      is_part &&
-      call.Has(
-          "SELECT 1 FROM post copy JOIN post p ON p.id = :post_sn WHERE copy.id <> p.id "
-          "AND :_whole IN (copy.id, copy.root_id) AND (p.image, p.content) <> ('', '') "
-          "AND (copy.image, copy.content) = (p.image, p.content) AND p.text IN ('', copy.text)");
-  if (!was_moved) {
-    NotifyOfRemoval(call, FindPosters(call), is_part ? "刪了你貼文的一部分" : "刪了你的貼文",
-                    call.FindText("SELECT text FROM post WHERE id = :post_sn"));
-  }
   if (is_part) {
     for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
     StartPostEdition(call);
@@ -482,7 +414,6 @@ void Like(Call& call, const std::string& view, const std::string& target) {
   if (call.GetNumber("like_type") < 0) {
     call.Change("DELETE FROM liking WHERE target_id = :_target AND uid = asker()");
   } else {
-    RequireSeen(call, target);
     call.Change("REPLACE INTO liking VALUES (:_target, asker(), @like_type)");
   }
   AnswerLikes(call, view);
@@ -533,29 +464,6 @@ void SetPinnedPost(Call& call) {
   PinPost(call, call.Get("channel_sn"), call.Get("post_sn"));
 }
 
-// Whoever answers a topic has also read its replies. Those that were changed meanwhile don't keep
-// the answer back, or their authors could do so for ever.
-void TellOfChangedReplies(Call& call) {
-  if (call.Get("seen_edition").empty()) return;
-  for (const std::string& id :
-       call.FindTexts("SELECT id FROM my_topic t WHERE root_id = :root_sn AND root_id <> '' "
-                      "AND edition > @seen_edition AND NOT is_unseen AND asker() NOT IN ("
-                      "SELECT sender FROM topic WHERE id = t.id UNION "
-                      "SELECT uid FROM liking WHERE target_id = t.id UNION "
-                      "SELECT uid FROM topic_answer WHERE topic_id = t.id)")) {
-    call.Set("_reply", id);
-    const std::string words =
-        ToPlainText(call.FindText("SELECT text FROM topic WHERE id = :_reply"), 120);
-    Notify(call, call.asker,
-           {.type = NoticeType::kChange,
-            .text = "的回覆在你回答時改過了" + (words.empty() ? "" : "：" + words),
-            .sender = call.FindText(
-                "SELECT iif(editor = '', sender, editor) FROM topic WHERE id = :_reply"),
-            .channel = call.Get("channel_sn"),
-            .subject = id});
-  }
-}
-
 void SendTopic(Call& call) {
   RequireContent(call);
   Call::Require(
@@ -563,8 +471,6 @@ void SendTopic(Call& call) {
                                               "AND channel_id = :channel_sn AND root_id = ''"),
       kNotFound);
   if (call.Get("topic_sn").empty()) {
-    RequireSeen(call, call.Get("root_sn"));
-    TellOfChangedReplies(call);
     call.SetMade("topic_sn", call.NewId());
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
@@ -576,22 +482,14 @@ void SendTopic(Call& call) {
   } else {
     RequireAuthorOrManager(call);
     Call::Require(call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND edition > 0"), kNotFound);
-    const bool is_reply = call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND root_id <> ''");
-    StartEdition(
-        call,
-        "SELECT *, :tag_sn AS tag_id, @seq AS seq, sender AS author, NULL AS locked FROM topic "
-        "WHERE id = :topic_sn",
-        is_reply ? "回覆" : "話題", {.subject = call.Get("topic_sn")});
+    StartEdition(call, "SELECT *, :tag_sn AS tag_id, @seq AS seq FROM topic WHERE id = :topic_sn",
+                 call.Get("topic_sn"));
   }
   Call::Require(
       call.Change("UPDATE topic SET " + std::string(kNewEditor) +
                   ", type = @type, text = :text, image = :image_url, content = :content_url "
                   "WHERE id = :topic_sn AND channel_id = :channel_sn"));
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
-  NotifyOfChange(call, call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn"),
-                 {.type = NoticeType::kChange,
-                  .text = "改了你的話題：" + ToPlainText(call.Get("text"), 120),
-                  .subject = call.Get("topic_sn")});
 }
 
 // A reply leaves its place: what somebody writes meanwhile would seem to answer what stands above.
@@ -601,17 +499,6 @@ void RemoveTopic(Call& call) {
   // Others have a part in what they have answered.
   Call::Require(MemberOf(kTopic).Speaking().Allows(call) ||
                 !call.Has("SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn"));
-  call.SetField("channel_sn", call.FindText("SELECT channel_id FROM topic WHERE id = :topic_sn"));
-  const std::string text = call.FindText("SELECT text FROM topic WHERE id = :topic_sn");
-  NotifyOfRemoval(call,
-                  call.FindTexts("SELECT sender FROM topic WHERE id = :topic_sn AND edition > 0"),
-                  "刪了你的話題", text);
-  NotifyOfRemoval(
-      call,
-      call.FindTexts("SELECT DISTINCT uid FROM topic_answer JOIN topic t ON t.id = topic_id "
-                     "JOIN standing USING (channel_id, uid) "
-                     "WHERE t.id = :topic_sn AND t.root_id = '' AND may_read"),
-      "刪了你回應過的話題", text);
   call.Change("DELETE FROM liking WHERE target_id = :topic_sn");
   call.Change("DELETE FROM topic WHERE root_id = :topic_sn OR (id = :topic_sn AND root_id = '')");
   call.Change(
@@ -682,12 +569,6 @@ void SubmitVote(Call& call) {
     call.Change("DELETE FROM vote_option WHERE event_id = :event_sn");
     AddOptions(call);
   }
-  const auto find_rules = [&] {
-    return call.FindText(
-        "SELECT expired_time || ' ' || multi_vote FROM vote_event "
-        "WHERE id = :event_sn");
-  };
-  const std::string rules = find_rules();
   call.Change(
       "UPDATE vote_event SET edition = edition + (name <> :name), name = :name, "
       "expired_time = parse_time(:expired_time), "
@@ -709,22 +590,12 @@ void SubmitVote(Call& call) {
         "WHERE id IN (SELECT id FROM vote_post WHERE vote_id = :event_sn)");
     TellOfVote(call);
   }
-  if (!has_other_name && find_rules() == rules) return;
-  NotifyOfChange(call,
-                 call.FindTexts("SELECT uid FROM ballot JOIN vote_option o ON o.id = option_id "
-                                "WHERE event_id = :event_sn "
-                                "UNION SELECT creator FROM vote_event WHERE id = :event_sn"),
-                 {.type = NoticeType::kChange,
-                  .text = (has_other_name ? "改了投票：" : "改了投票的截止時間或選法：") +
-                          ToPlainText(call.Get("name"), 120),
-                  .subject = call.Get("event_sn")});
 }
 
 void Vote(Call& call) {
   Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
                          "AND (expired_time = 0 OR expired_time > unixepoch())"),
                 kVoteIsOver);
-  RequireSeen(call, call.Get("event_sn"));
   Call::Require(call.Get("option_sn2").empty() ||
                     call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND multi_vote"),
                 kInvalid);
@@ -938,25 +809,6 @@ bool TakeSharedChannel(Call& call, const std::string& link) {
                 "社群" + EscapeHtml(QuoteName(find("name"))) + "<br>" + EscapeHtml(find("text")));
   call.SetField("image_url", find("image"));
   return true;
-}
-
-void RequireSeen(Call& call, const std::string& id) {
-  if (call.Get("seen_edition").empty()) return;
-  call.Set("_seen", id);
-  Call::Require(!call.Has("SELECT 1 FROM (SELECT edition FROM post WHERE id = "
-                          "(SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :_seen) "
-                          "UNION ALL SELECT edition FROM topic WHERE id = :_seen "
-                          "UNION ALL SELECT edition FROM vote_event WHERE id = :_seen "
-                          "UNION ALL SELECT edition FROM quiz WHERE id = :_seen) "
-                          "WHERE edition NOT BETWEEN min(1, @seen_edition) AND @seen_edition"),
-                kOutdated);
-  // Who answers knows of the earlier changes, and hears of the next one anew.
-  call.Set("_rewritten", kRewritten);
-  call.Change(
-      "UPDATE notification SET status = 1 WHERE uid = asker() AND status = 0 "
-      "AND instr(text, :_rewritten) = 1 AND (subject = :_seen OR subject IN "
-      "(SELECT id FROM topic WHERE root_id = :_seen AND root_id <> '' "
-      "AND edition <= @seen_edition))");
 }
 
 void RemoveVotes(Call& call, const std::vector<std::string>& texts) {

@@ -53,8 +53,7 @@ CREATE TABLE IF NOT EXISTS quiz (
   seq REAL NOT NULL DEFAULT 0,
   image TEXT NOT NULL DEFAULT '',
   vedio TEXT NOT NULL DEFAULT '',
-  description TEXT NOT NULL DEFAULT '',
-  edition INTEGER NOT NULL DEFAULT 1  -- another one whenever it is written anew
+  description TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS quiz_by_bank ON quiz (bank_id, seq);
 CREATE TABLE IF NOT EXISTS quiz_option (
@@ -213,17 +212,8 @@ void UpdateBank(Call& call) {
   AnswerBanksBeside(call, call.Get("id"));
 }
 
-// Whoever has written it, it is the owner's, who may have sold it.
-void TellOwner(Call& call, const std::string& channel, const std::string& removal,
-               const std::string& name) {
-  call.SetField("channel_sn", channel);
-  NotifyOfRemoval(call, call.FindTexts("SELECT creator FROM channel WHERE id = :channel_sn"),
-                  removal, EscapeHtml(name));
-}
-
 void RemoveBank(Call& call) {
   const std::string type = call.FindText("SELECT type_id FROM quiz_bank WHERE id = :id");
-  TellOwner(call, type, "刪了題庫", call.FindText("SELECT name FROM quiz_bank WHERE id = :id"));
   call.Change("DELETE FROM quiz_option WHERE quiz_id IN (SELECT id FROM quiz WHERE bank_id = :id)");
   call.Change(
       "DELETE FROM quiz_response WHERE quiz_id IN (SELECT id FROM quiz WHERE bank_id = :id)");
@@ -304,7 +294,7 @@ void SubmitQuiz(Call& call) {
   }
   call.Change(
       "UPDATE quiz SET text = :quiz_text, answer = @answer, seq = $quiz_seq, image = :url_image, "
-      "vedio = :url_vedio, description = :description, edition = edition + 1 "
+      "vedio = :url_vedio, description = :description "
       "WHERE id = :quiz_id");
   call.Change("DELETE FROM quiz_option WHERE quiz_id = :quiz_id");
   for (int i = 1; i <= kMaxOptions; ++i) {
@@ -375,7 +365,6 @@ void AnswerResponses(Call& call) {
 
 void SubmitResponse(Call& call) {
   Call::Require(call.Get("reason").size() <= 10'000, kInvalid);
-  RequireSeen(call, call.Get("quiz_id"));
   call.NewId();
   call.Change(
       "INSERT INTO quiz_response VALUES (:_new_id, :quiz_id, asker(), @response_ans, :reason, "
@@ -433,7 +422,6 @@ void RateDeck(Call& call) {
 
 void RemoveDeck(Call& call) {
   const std::string channel = call.FindText("SELECT channel_id FROM card_deck WHERE id = :id");
-  TellOwner(call, channel, "刪了字卡", call.FindText("SELECT name FROM card_deck WHERE id = :id"));
   call.Change("DELETE FROM card WHERE card_id = :id");
   call.Change("DELETE FROM card_deck WHERE id = :id");
   AnswerDecks(call, channel);
@@ -441,8 +429,6 @@ void RemoveDeck(Call& call) {
 
 void RemoveCard(Call& call) {
   call.Set("_deck", call.FindText("SELECT card_id FROM card WHERE id = :id"));
-  TellOwner(call, call.FindText("SELECT channel_id FROM card_deck WHERE id = :_deck"),
-            "刪了字卡裡的卡片", call.FindText("SELECT title FROM card WHERE id = :id"));
   call.Change("DELETE FROM card WHERE id = :id");
   AnswerCards(call, call.Get("_deck"));
 }
@@ -500,15 +486,13 @@ constexpr CallEntry kCalls[] = {
      [](Call& call) {
        call.GetRequired("text", 10'000);
        call.Change(
-           "UPDATE quiz SET edition = edition + (text <> :text), text = :text, seq = $seq "
+           "UPDATE quiz SET text = :text, seq = $seq "
            "WHERE id = :id");
        AnswerQuizzes(call, call.FindText("SELECT bank_id FROM quiz WHERE id = :id"));
      }},
     {"removeQuiz", Caller::kSession, ManagerOf(kQuiz.In("id")),
      [](Call& call) {
        call.Set("_bank", call.FindText("SELECT bank_id FROM quiz WHERE id = :id"));
-       TellOwner(call, call.FindText("SELECT type_id FROM quiz_bank WHERE id = :_bank"),
-                 "刪了題庫裡的題目", call.FindText("SELECT text FROM quiz WHERE id = :id"));
        call.Change("DELETE FROM quiz_option WHERE quiz_id = :id");
        call.Change("DELETE FROM quiz_response WHERE quiz_id = :id");
        call.Change("DELETE FROM quiz WHERE id = :id");

@@ -3,7 +3,6 @@
 #include "app/backend/records/schedule_fields.h"
 #include "platform/web_address.h"
 #include "server/areas/areas.h"
-#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -253,18 +252,6 @@ void RequireOwnerIfPaid(Call& call, const std::string& change, int refusal = kNo
       refusal);
 }
 
-std::vector<std::string> FindBuyers(Call& call) {
-  return call.FindTexts(
-      "SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND is_paid");
-}
-
-// The owner, if the class costs something.
-std::vector<std::string> FindSeller(Call& call) {
-  return call.FindTexts(
-      "SELECT creator FROM channel c JOIN schedule s ON channel_id = c.id "
-      "WHERE s.id = :schedule_sn AND s.price > 0");
-}
-
 void SubmitSchedule(Call& call) {
   call.GetRequired("name");
   Call::Require(
@@ -291,17 +278,6 @@ void SubmitSchedule(Call& call) {
     call.Change(
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
-  } else {
-    NotifyOfChange(
-        call,
-        call.FindTexts("SELECT creator FROM channel c JOIN schedule s ON s.channel_id = c.id "
-                       "WHERE s.id = :schedule_sn "
-                       "AND (s.price, s.subscriber_only) <> (@price, @subscriber_only <> 0)"),
-        {.type = NoticeType::kClassChange,
-         .text = "改了課程的價錢或對象：" +
-                 call.FindText("SELECT name || '，從 ' || price || ' 元改成 ' || @price || ' 元' "
-                               "FROM schedule WHERE id = :schedule_sn"),
-         .content = call.Get("schedule_sn")});
   }
   // The days for which people have paid begin with the class, so it can't begin in the past later.
   call.Set("_start_time",
@@ -320,32 +296,6 @@ void SubmitSchedule(Call& call) {
                  kOwnerDecides);
   RequireOwnerIfPaid(call, "@_start_time / 60 <> start_time / 60 OR @est_hours < est_hours",
                      kOwnerDecides);
-  const auto tell = [&](const std::vector<std::string>& people, const char* change,
-                        const std::string& what) {
-    const std::string was =
-        call.FindText("SELECT " + what + " FROM schedule WHERE id = :schedule_sn");
-    const std::string now = call.FindText(
-        "SELECT " + what +
-        " FROM (SELECT :name AS name, :speaker AS speaker, @est_hours AS est_hours, :text AS text, "
-        "parse_time(:book_time) AS book_time, @valid_days AS valid_days)");
-    if (was == now) return;
-    NotifyOfOtherWords(call, people,
-                       {.type = NoticeType::kClassChange,
-                        .text = change,
-                        .content = call.Get("schedule_sn"),
-                        .subject = "name " + call.Get("schedule_sn")},
-                       was, now);
-  };
-  const std::string words =
-      "name || iif(speaker = '', '', '，' || speaker) "
-      "|| iif(est_hours, '，' || est_hours || ' 小時', '') || iif(text = '', '', '，' || text)";
-  tell(call.FindTexts("SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn"),
-       "改了你報名的課程", words);
-  // Those who have paid keep their days.
-  const std::string terms =
-      " || iif(valid_days, '，可以看 ' || valid_days || ' 天', '') || iif(book_time, '，報名到' "
-      "|| time_in_words(book_time), '')";
-  tell(FindSeller(call), "改了你賣的課程", words + terms);
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
@@ -461,16 +411,6 @@ void SetLiveStream(Call& call) {
   Call::Require(
       !call.Has("SELECT 1 FROM stream WHERE schedule_id <> :schedule_sn "
                 "AND instr(:_shown, play_key)"));
-  const bool stops = !call.GetFlag("status");
-  if (stops ? call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND video_url <> ''")
-            : !call.Get("play_url").empty()) {
-    NotifyOfChange(call, FindSeller(call),
-                   {.type = NoticeType::kClassChange,
-                    .text = stops ? "停了你賣的課程的直播"
-                                  : "改了你賣的課程的直播網址：" + call.Get("play_url"),
-                    .content = call.Get("schedule_sn"),
-                    .subject = "stream of " + call.Get("schedule_sn")});
-  }
   call.Set("_server", call.services.address);
   call.Change("INSERT OR IGNORE INTO stream (schedule_id) VALUES (:schedule_sn)");
   call.Change(R"sql(
@@ -570,22 +510,10 @@ void AnswerMaterialCount(Call& call) {
               call.FindNumber("SELECT count(*) FROM material WHERE schedule_id = :schedule_sn"));
 }
 
-void TellOfMaterial(Call& call, const std::vector<std::string>& people, const std::string& change) {
-  const std::string text = call.FindText("SELECT text FROM material WHERE id = :material_sn");
-  NotifyOfOtherWords(call, people,
-                     {.type = NoticeType::kClassChange,
-                      .text = change,
-                      .content = call.Get("schedule_sn"),
-                      .subject = "materials of " + call.Get("schedule_sn")},
-                     text, text);
-}
-
 // Whoever has paid for a class has paid for its materials, too: only the owner takes away those of
-// others, and buyers hear of it.
-void TakeAwayMaterial(Call& call, const std::string& change) {
+// others.
+void RequireMayTakeAway(Call& call) {
   RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
-  UseChannelOfClass(call);
-  TellOfMaterial(call, FindBuyers(call), change + "你買的課程的教材");
 }
 
 void SendMaterial(Call& call) {
@@ -602,7 +530,7 @@ void SendMaterial(Call& call) {
   } else if (call.Has("SELECT 1 FROM material WHERE id = :material_sn AND "
                       "(type, text, image, content) <> (@type, :text, :image_url, :content_url)")) {
     // Other words take the old ones away. Whoever teaches puts all of them in order.
-    TakeAwayMaterial(call, "改了");
+    RequireMayTakeAway(call);
   }
   Call::Require(
       call.Change("UPDATE material SET " + std::string(kNewEditor) +
@@ -612,26 +540,12 @@ void SendMaterial(Call& call) {
       kNotFound);
   call.AnswerRecord<Material>("material", "SELECT * FROM my_material WHERE id = :material_sn");
   AnswerMaterialCount(call);
-  UseChannelOfClass(call);
-  const std::string root = call.FindText("SELECT root_id FROM material WHERE id = :material_sn");
-  call.Set("_whole", root.empty() ? call.Get("material_sn") : root);
-  NotifyOfChange(
-      call,
-      call.FindTexts("SELECT DISTINCT sender FROM material WHERE id IN (:material_sn, :_whole)"),
-      {.type = NoticeType::kClassChange,
-       .text = "改了你的教材：" + ToPlainText(call.Get("text"), 120),
-       .content = call.Get("schedule_sn"),
-       .subject = call.Get("_whole")});
 }
 
 void RemoveMaterial(Call& call) {
   call.SetField("schedule_sn",
                 call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
-  TakeAwayMaterial(call, "刪了");
-  TellOfMaterial(
-      call,
-      call.FindTexts("SELECT DISTINCT sender FROM material WHERE :material_sn IN (id, root_id)"),
-      "刪了你的教材");
+  RequireMayTakeAway(call);
   call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
   AnswerMaterialCount(call);
 }

@@ -327,7 +327,7 @@ TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
           asker->Call(call, request);
         }
         EXPECT_EQ(server.Query("SELECT uid, text FROM notification GROUP BY uid, type, sender_id, "
-                               "subject HAVING count(*) > iif(type IN (14, 15), 10, 1)"),
+                               "subject HAVING count(*) > 1"),
                   "")
             << call;
         EXPECT_EQ(server.Query("SELECT text FROM notification WHERE sender_id = '" + asker->uid +

@@ -613,25 +613,22 @@ TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
 }
 
 // Of what one sender says about one thing, the newest is kept, and only the first is announced.
-TEST_F(Channels, NobodyIsNotifiedWithoutEnd) {
+TEST_F(Channels, OfWhatIsUnreadOnlyTheNewestIsKept) {
   const auto hear_notices = [](ChatConnection& listener) {
     int count = 0;
     while (const auto heard = listener.Hear(300)) count += heard->type == 2;
     return count;
   };
-  ChatConnection owners(server), guests(server);
-  ASSERT_TRUE(owners.LogIn(owner) && guests.LogIn(guest));
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
   const std::string closed = Create({{"is_public", "0"}});
   const auto list = [](const TestClient& client) {
     return TextsOf(client.Call("getNotificationList"), "list", "text");
   };
-  for (int i = 0; i < 5; ++i) {
-    EXPECT_EQ(Join(stranger, closed, "讓我進去"), 1);
-    EXPECT_THAT(list(owner), ElementsAre("想加入「讀書小島」"));
-    stranger.Call("leaveChannel", {{"channel_sn", closed}});
-    EXPECT_THAT(list(owner), IsEmpty()) << "gone with the request";
-  }
-  EXPECT_EQ(hear_notices(owners), 1);
+  EXPECT_EQ(Join(stranger, closed, "讓我進去"), 1);
+  EXPECT_THAT(list(owner), ElementsAre("想加入「讀書小島」"));
+  stranger.Call("leaveChannel", {{"channel_sn", closed}});
+  EXPECT_THAT(list(owner), IsEmpty()) << "gone with the request";
 
   const auto mention = [&](const std::string& text) {
     owner.Call("sendChat", {{"session_sn", room}, {"text", text}, {"tag_users", guest.uid}});
@@ -643,147 +640,6 @@ TEST_F(Channels, NobodyIsNotifiedWithoutEnd) {
   mention("最後一次");
   EXPECT_EQ(hear_notices(guests), 0);
   EXPECT_THAT(list(guest), IsEmpty());
-}
-
-// However often somebody changes one thing, the notices of others stay in view.
-TEST_F(Channels, ChangesOfOneThingAreToldTenTimesAtMostAndGoWithIt) {
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  const auto make_manager = [&](const char* method) {
-    owner.Call("handleChannelMember",
-               {{"channel_sn", channel}, {"target_uid", stranger.uid}, {"method", method}});
-  };
-  const auto list = [](const TestClient& client) {
-    return TextsOf(client.Call("getNotificationList"), "list", "text");
-  };
-  for (int i = 0; i < 6; ++i) make_manager("5"), make_manager("4");
-  EXPECT_THAT(list(stranger), SizeIs(10));
-  const std::string lesson =
-      TextAt(owner.Call("submitSchedule",
-                        {{"channel_sn", channel}, {"name", "課"}, {"start_time", "2090/1/1"}}),
-             "schedule/id");
-  constexpr struct {
-    const char *send, *id, *answer, *remove;
-  } kKinds[] = {{"sendTopic", "topic_sn", "info/id", "removeTopic"},
-                {"sendPost", "post_sn", "post_info/id", "removePost"},
-                {"submitHashTag", "tag_sn", "tag/id", "removeHashTag"},
-                {"sendMaterial", "material_sn", "material/id", "removeMaterial"}};
-  for (const auto& kind : kKinds) {
-    std::string id;
-    const auto write = [&](const TestClient& client, const std::string& text) {
-      const DocNode answer = client.Call(
-          kind.send,
-          {{"channel_sn", channel}, {"schedule_sn", lesson}, {kind.id, id}, {"text", text}});
-      EXPECT_EQ(StateOf(answer), 1) << kind.send;
-      id = TextAt(answer, kind.answer);
-    };
-    write(owner, "原來的");
-    for (int i = 0; i < 12; ++i) write(stranger, "改" + std::to_string(i));
-    EXPECT_THAT(list(owner), SizeIs(10)) << kind.send;
-    owner.Call("setNotificationStatus", {{"status", "1"}});
-    owner.Call(kind.remove, {{"channel_sn", channel}, {kind.id, id}});
-    EXPECT_THAT(list(owner), IsEmpty()) << kind.remove;
-  }
-  const auto tells_of_rights = testing::Contains(HasSubstr("改了你在這裡的權限"));
-  EXPECT_THAT(list(stranger), tells_of_rights);
-  for (const TestClient* client : {&guest, &stranger, &owner})
-    client->Call("leaveChannel", {{"channel_sn", channel}});
-  EXPECT_THAT(list(stranger), testing::Not(tells_of_rights)) << "the channel is closed";
-}
-
-// Whoever changes the words, money or rights of others can't keep it from them: neither with later
-// notices, nor by removing it or putting it back.
-TEST_F(Channels, NobodyHidesWhatTheyHaveChanged) {
-  const auto call = [&](const TestClient& client, const char* name, Fields fields,
-                        const char* id = "") {
-    fields.insert(fields.end(), {{"channel_sn", channel}, {"start_time", "2090/1/1"}});
-    const DocNode answer = client.Call(name, fields);
-    EXPECT_EQ(StateOf(answer), 1) << name;
-    return TextAt(answer, id);
-  };
-  call(stranger, "joinChannel", {});
-  call(owner, "setPayeeData", {{"accountType", "1"}});
-  call(owner, "handleChannelMember", {{"target_uid", guest.uid}, {"method", "4"}});
-  const std::string post = call(owner, "sendPost", {{"text", "匯到 100"}}, "post_info/id");
-  const std::string lesson =
-      call(owner, "submitSchedule", {{"name", "課"}, {"price", "100"}}, "schedule/id");
-  const std::string page =
-      call(owner, "sendMaterial", {{"schedule_sn", lesson}, {"text", "講義"}}, "material/id");
-  const std::string topic = call(stranger, "sendTopic", {{"text", "反對"}}, "info/id");
-  const auto ask = [&](const std::string& event, const std::string& is_multi) {
-    return guest.Call("submitVoteEvent", {{"channel_sn", channel},
-                                          {"event_sn", event},
-                                          {"name", "吃披薩？"},
-                                          {"multi_vote", is_multi},
-                                          {"option1", "好"},
-                                          {"option2", "不好"}});
-  };
-  const std::string own = call(guest, "sendPost", {{"text", "我的"}}, "post_info/id");
-  const DocNode event = ask("", "0");
-  call(guest, "sendPost", {{"text", "<a href=vote:" + TextAt(event, "event/id") + ">x</a>"}});
-  call(
-      stranger, "vote",
-      {{"event_sn", TextAt(event, "event/id")}, {"option_sn1", TextAt(event, "event/options/id")}});
-  for (const TestClient* client : {&owner, &stranger}) {
-    call(*client, "setNotificationStatus", {{"status", "2"}});
-  }
-
-  for (const char* amount : {"111", "999"}) {
-    const std::string text = "匯到 " + std::string(amount);
-    call(guest, "sendPost", {{"post_sn", post}, {"root_sn", own}, {"text", text}});
-    call(guest, "sendTopic", {{"topic_sn", topic}, {"text", text}});
-    call(guest, "submitSchedule", {{"schedule_sn", lesson}, {"name", "課"}, {"price", amount}});
-    call(guest, "submitChannel",
-         {{"name", "讀書小島"}, {"welcome_msg", text}, {"join_passwd", amount}});
-  }
-  for (const char* picture : {"b.png", "c.png"}) {
-    call(guest, "sendMaterial",
-         {{"schedule_sn", lesson},
-          {"root_sn", page},
-          {"type", "2"},
-          {"image_url", MakePhotoAddress(picture)}});
-  }
-  for (const char* is_multi : {"1", "0"}) ask(TextAt(event, "event/id"), is_multi);
-  call(guest, "removePost", {{"post_sn", post}});
-  call(owner, "submitChannel",
-       {{"name", "讀書小島"}, {"is_public", "1"}, {"price", "300"}, {"auth_bypass_pay", "1"}});
-  for (const char* name : {"amy", "ben"}) {
-    const TestClient friends = TestClient::Register(server, std::string(name) + "@example.com");
-    call(friends, "joinChannel", {{"join_answer", "嗨"}});
-    call(guest, "handleJoinRequest", {{"target_uid", friends.uid}, {"is_accept", "1"}});
-  }
-  for (int i = 0; i < 21; ++i) {
-    const std::string other = call(guest, "submitSchedule", {{"name", "別的課"}}, "schedule/id");
-    guest.Call("submitSchedule",
-               {{"schedule_sn", other}, {"name", "別的課"}, {"start_time", "2090/1/2"}});
-  }
-
-  const auto list = [](const TestClient& client, const std::string& status) {
-    std::vector<std::string> texts;
-    const DocNode notices = client.Call("getNotificationList");
-    const std::vector<std::string> types = TextsOf(notices, "list", "type"),
-                                   states = TextsOf(notices, "list", "status"),
-                                   all = TextsOf(notices, "list", "text");
-    for (size_t i = 0; i < all.size(); ++i) {
-      // Neither news of classes, nor what the example members say to newcomers.
-      const bool is_change = types[i] != "10" && types[i] != "16";
-      if (is_change && states[i] == status) texts.push_back(all[i]);
-    }
-    return texts;
-  };
-  EXPECT_THAT(list(owner, "0"),
-              ElementsAre("「guest」讓「ben」免費加入了", "「guest」讓「amy」免費加入了",
-                          "「guest」刪了你的貼文：匯到 999", "「guest」改了你的教材",
-                          "「guest」改了社群的密碼", "「guest」改了社群的歡迎訊息：匯到 999",
-                          "「guest」改了課程的價錢或對象：課，從 111 元改成 999 元",
-                          "「guest」改了社群的公開設定和加入方式"));
-  EXPECT_THAT(list(owner, "1"),
-              ElementsAre("「guest」改了社群的歡迎訊息：匯到 111",
-                          "「guest」改了課程的價錢或對象：課，從 100 元改成 111 元"))
-      << "what it was for a moment";
-  EXPECT_THAT(list(stranger, "0"),
-              ElementsAre("「owner」開始收 300 元了，訂閱以後才看得到聊天、貼文和私下提問",
-                          "「guest」改了投票的截止時間或選法：吃披薩？",
-                          "「guest」改了你的話題：匯到 999"));
 }
 
 TEST_F(Channels, MarkingAllNoticesReadBringsNoDeletedOneBack) {
@@ -877,10 +733,7 @@ TEST_F(Channels, WhoPassesTheCheckNeedNotPayWhereTheOwnerSaysSo) {
   };
   for (const char* rule : {"1", "2"}) {
     EXPECT_EQ(read_after_joining(rule, "0"), 10);
-    EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"), IsEmpty());
     EXPECT_EQ(read_after_joining(rule, "1"), 1);
-    EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"), "「guest」免費加入了");
-    owner.Call("setNotificationStatus", {{"status", "2"}});
   }
 }
 

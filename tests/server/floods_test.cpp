@@ -275,22 +275,6 @@ TEST_F(Floods, LongListsComeInPagesThatClientsTake) {
   EXPECT_EQ(fetch({{"first_chat_sn", "2000000300"}}).front(), "300");
 }
 
-TEST_F(Floods, OneChannelLeavesTheNotificationsOfOthers) {
-  const std::string other = Create({{"name", "晨讀"}});
-  guest.Call("joinChannel", {{"channel_sn", other}});
-  owner.Call("sendPost", {{"channel_sn", other}, {"text", "公告"}});
-  for (int number = 0; number < 5; ++number) {
-    const TestClient member =
-        TestClient::Register(server, "member" + std::to_string(number) + "@example.com");
-    member.Call("joinChannel", {{"channel_sn", channel}});
-    for (int i = 0; i < 110; ++i) {
-      member.Call("sendChat", {{"session_sn", room}, {"text", "喂"}, {"tag_users", guest.uid}});
-    }
-  }
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "channel_id"),
-              testing::Contains(other));
-}
-
 TEST_F(Floods, OddRequests) {
   SeedRandom(1);
   for (int i = 0; i < 50; ++i) {

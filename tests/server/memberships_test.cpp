@@ -274,15 +274,6 @@ TEST_F(Memberships, WhoManagesNoLongerRemovesNoPostsAndStreamsNoClass) {
   EXPECT_EQ(StateOf(owner.Call("removePost", {{"post_sn", post}})), 1);
 }
 
-TEST_F(Memberships, TheOwnerHearsWhoIsLetInAgain) {
-  const TestClient manager = AddMember("manager");
-  const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
-  owner.Call("channelBlockUser", block);
-  EXPECT_EQ(StateOf(manager.Call("channelUnblockUser", block)), 1);
-  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"),
-            "「manager老師」解除了對「stranger」的封鎖");
-}
-
 TEST_F(Memberships, GiftsAreNotSoldToWhomNobodyHears) {
   const auto give = [&] {
     const Fields gift{{"emoji_id", "11"}, {"session_sn", room}};

@@ -37,24 +37,6 @@ TEST_F(Posts, TheBoardIsTheManagers) {
   EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
 }
 
-TEST_F(Posts, APosterHearsWhoOpensALockedPostToEverybody) {
-  const std::string post = TextAt(Send(owner, "祕訣", {{"locked", "1"}}), "post_info/id");
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  Send(guest, "祕訣", {{"post_sn", post}, {"locked", "0"}});
-  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"),
-            "「guest」讓沒付費的人也看得到你的貼文：祕訣");
-  guest.Call("removePost", {{"post_sn", post}});
-  EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"), SizeIs(2))
-      << "it was read by then";
-
-  const std::string theirs = TextAt(Send(guest, "目錄", {{"locked", "1"}}), "post_info/id");
-  Send(owner, "一百個祕訣", {{"root_sn", theirs}});
-  Send(guest, "目錄", {{"post_sn", theirs}, {"locked", "0"}});
-  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"),
-            "「guest」讓沒付費的人也看得到你的貼文：目錄");
-}
-
 TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
   const std::string post = TextAt(Send(owner, "我們"), "post_info/id");
   const std::string part = TextAt(Send(owner, "不收會費", {{"root_sn", post}}), "post_info/id");
@@ -75,24 +57,6 @@ TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
   }
   guest.Call("removePost", {{"post_sn", part}});
   EXPECT_EQ(find_name(), "guest");
-  guest.Call("removePost", {{"post_sn", post}});
-  EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「guest」刪了你的貼文：我們", "「guest」刪了你貼文的一部分：不收會費"));
-}
-
-TEST_F(Posts, AMovedPictureIsNotToldAsRemoved) {
-  const std::string post = TextAt(Send(owner, "花", {{"locked", "0"}}), "post_info/id");
-  const Fields rose{{"type", "2"}, {"root_sn", post}, {"image_url", MakePhotoAddress("rose.png")}};
-  const std::string part = TextAt(Send(owner, "", rose), "post_info/id");
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  const std::string copy = TextAt(Send(guest, "", rose), "post_info/id");
-  guest.Call("removePost", {{"post_sn", part}});
-  const auto get_news = [&] { return TextsOf(owner.Call("getNotificationList"), "list", "text"); };
-  const std::string removal = "「guest」刪了你貼文的一部分";
-  EXPECT_THAT(get_news(), testing::Not(testing::Contains(removal)));
-  guest.Call("removePost", {{"post_sn", copy}});
-  EXPECT_THAT(get_news(), testing::Contains(removal));
 }
 
 TEST_F(Posts, APinnedPostIsToldToTheMembers) {
@@ -112,30 +76,6 @@ TEST_F(Posts, APinnedPostIsToldToTheMembers) {
   EXPECT_THAT(hear(), testing::HasSubstr("<pinned_post_id></pinned_post_id>"));
   EXPECT_EQ(pin(id), 11);
   EXPECT_EQ(pin(""), 1);
-}
-
-TEST_F(Posts, WhoHasPinnedAPostHearsWhatBecomesOfIt) {
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  const std::string post = TextAt(Send(guest, "週六集合"), "post_info/id");
-  const auto pin = [&](const TestClient& client, const std::string& id) {
-    client.Call("setPinnedPost", {{"channel_sn", channel}, {"post_sn", id}});
-  };
-  const auto read_notices = [&] {
-    const auto texts = TextsOf(owner.Call("getNotificationList"), "list", "text");
-    owner.Call("setNotificationStatus", {{"status", "2"}});
-    return texts;
-  };
-  pin(owner, post);
-  pin(guest, post);  // where it stands already
-  read_notices();
-  Send(guest, "改用匯款", {{"post_sn", post}});
-  EXPECT_THAT(read_notices(), ElementsAre("「guest」改寫了你回應過的貼文：原本是「週六集合」"));
-  pin(guest, "");
-  EXPECT_THAT(read_notices(), ElementsAre("「guest」拿掉了你置頂的貼文：改用匯款"));
-  pin(owner, post);
-  guest.Call("removePost", {{"post_sn", post}});
-  EXPECT_THAT(read_notices(), ElementsAre("「guest」拿掉了你置頂的貼文：改用匯款"));
 }
 
 TEST_F(Posts, PartsGoWithTheirPost) {
@@ -163,31 +103,6 @@ TEST_F(Posts, NoPostIsLostWithItsTag) {
   Send(owner, "花蓮三日", {{"post_sn", post}, {"tag_sn", tag}});
   Send(owner, "台東", {{"tag_sn", tag}});
   EXPECT_THAT(TextsOfBoard(guest), ElementsAre("花蓮三日", "台東"));
-}
-
-TEST_F(Posts, AnotherTagIsToldToWhoeverHasWrittenOrLikedWhatHasIt) {
-  const auto name_tag = [&](const TestClient& client, const std::string& tag, const char* text) {
-    return TextAt(
-        client.Call("submitHashTag", {{"channel_sn", channel}, {"tag_sn", tag}, {"text", text}}),
-        "tag/id");
-  };
-  const std::string tag = name_tag(owner, "", "公告");
-  const std::string post = TextAt(Send(owner, "年費當面收", {{"tag_sn", tag}}), "post_info/id");
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  stranger.Call("likePost", {{"post_sn", post}, {"like_type", "1"}});
-  server.Query("UPDATE member SET is_proxy = 1 WHERE uid = '" + guest.uid + "'");
-  const auto notices = [](const TestClient& client) {
-    return TextsOf(client.Call("getNotificationList"), "list", "text");
-  };
-  const auto before = notices(owner);
-  name_tag(guest, tag, "公告");
-  EXPECT_EQ(notices(owner), before) << "it has only moved";
-  name_tag(guest, tag, "改用匯款");
-  for (const TestClient* client : {&owner, &stranger}) {
-    EXPECT_THAT(notices(*client), testing::Contains("「guest」改了貼文的標籤：公告 → 改用匯款"));
-  }
-  guest.Call("removeHashTag", {{"channel_sn", channel}, {"tag_sn", tag}});
-  EXPECT_EQ(notices(owner).front(), "「guest」刪了貼文的標籤：改用匯款");
 }
 
 TEST_F(Posts, AKeptPostHasItsPartsInTheirOrder) {
@@ -303,242 +218,6 @@ TEST_F(Posts, ATopicBearsTheNameOfWhoeverChangedItLast) {
   }
 }
 
-// Other words under the likes and answers of people are told to them, once until they have read it.
-TEST_F(Posts, WhoeverLosesATopicHearsOfIt) {
-  for (const char* text : {"徵球伴", "賣球拍"}) {
-    const DocNode sent = guest.Call("sendTopic", {{"channel_sn", channel}, {"text", text}});
-    owner.Call("removeTopic", {{"topic_sn", TextAt(sent, "info/id")}});
-  }
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「owner」刪了你的話題（可能不只一處）：徵球伴"));
-}
-
-TEST_F(Posts, WhoHasAnsweredATopicHearsThatItIsGone) {
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  const auto send = [&](const TestClient& client, const char* text, const Fields::value_type& to) {
-    const Fields topic{{"channel_sn", channel}, {"text", text}, to};
-    return TextAt(client.Call("sendTopic", topic), "info/id");
-  };
-  const std::string topic = send(guest, "你喜歡貓嗎？", {});
-  const std::string reply = send(owner, "不喜歡", {"root_sn", topic});
-  send(stranger, "當然喜歡！", {"root_sn", topic});
-  const auto notices = [&] {
-    return TextsOf(stranger.Call("getNotificationList"), "list", "text");
-  };
-  owner.Call("removeTopic", {{"topic_sn", reply}});
-  EXPECT_THAT(notices(), IsEmpty()) << "their own answer stays";
-  send(guest, "都同意漲價吧？", {"topic_sn", topic});
-  guest.Call("removeTopic", {{"topic_sn", topic}});
-  const std::string told = "「guest」刪了你回應過的話題：都同意漲價吧？";
-  EXPECT_THAT(notices(), ElementsAre(told));
-
-  const std::string later = send(owner, "想學什麼？", {});
-  send(stranger, "畫畫", {"root_sn", later});
-  server.Query("UPDATE channel SET price = 300 WHERE id = '" + channel + "'");
-  send(owner, "只給訂閱的人", {"topic_sn", later});
-  owner.Call("removeTopic", {{"topic_sn", later}});
-  EXPECT_THAT(notices(), ElementsAre(told)) << "they could no longer read it";
-}
-
-TEST_F(Posts, NobodyHasSaidYesToOtherWords) {
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  const auto read_notices = [](const TestClient& client) {
-    const std::vector<std::string> texts =
-        TextsOf(client.Call("getNotificationList"), "list", "text");
-    client.Call("setNotificationStatus", {{"status", "2"}});
-    return texts;
-  };
-  struct {
-    const char *send, *id, *answer, *like, *name;
-    const TestClient &author, &friends;
-  } const kinds[] = {{"sendTopic", "topic_sn", "info/id", "likeTopic", "話題", guest, owner},
-                     {"sendPost", "post_sn", "post_info/id", "likePost", "貼文", owner, guest}};
-  for (const auto& kind : kinds) {
-    std::string id;
-    const auto write = [&](const char* text) {
-      const DocNode answer =
-          kind.author.Call(kind.send, {{"channel_sn", channel}, {kind.id, id}, {"text", text}});
-      EXPECT_EQ(StateOf(answer), 1) << text;
-      id = TextAt(answer, kind.answer);
-    };
-    write("下次一起畫海邊好嗎？");
-    kind.friends.Call(kind.like, {{kind.id, id}, {"like_type", "1"}});
-    read_notices(kind.friends);
-    for (const char* text : {"材料費改匯到 812", "老師同意了", "下次一起畫海邊好嗎？"}) write(text);
-    const std::string told = "「" + std::string(&kind.author == &guest ? "guest" : "owner") +
-                             "」改寫了你回應過的" + kind.name +
-                             "（可能不只一處）：原本是「下次一起畫海邊好嗎？」";
-    EXPECT_THAT(read_notices(kind.friends), ElementsAre(told));
-  }
-  const std::string topic =
-      TextAt(guest.Call("sendTopic", {{"channel_sn", channel}, {"text", "誰要來？"}}), "info/id");
-  stranger.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "我！"}});
-  read_notices(stranger);
-  const auto change = [&](const char* text) {
-    guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", topic}, {"text", text}});
-  };
-  change("誰要來呢？");
-  Send(owner, "公告");
-  // They look at the topic and answer it again, not at the notice.
-  stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}});
-  stranger.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "我！"}});
-  owner.Call("sendTopic", {{"channel_sn", channel}, {"root_sn", topic}, {"text", "早"}});
-  change("誰要付錢？");
-  EXPECT_THAT(read_notices(stranger),
-              ElementsAre("「guest」改寫了你回應過的話題（可能不只一處）：原本是「誰要來？」",
-                          "發表了新貼文"))
-      << "the latest first";
-
-  const std::string photo = TextAt(
-      guest.Call(
-          "sendTopic",
-          {{"channel_sn", channel}, {"type", "2"}, {"image_url", MakePhotoAddress("a.png")}}),
-      "info/id");
-  stranger.Call("likeTopic", {{"topic_sn", photo}, {"like_type", "1"}});
-  const std::string change_of_photo = "「guest」改寫了你回應過的話題";
-  for (const auto& [text, told] :
-       Fields{{"不用錢」，現在是「免費", change_of_photo},  // a picture has no words
-              {"一萬元", change_of_photo + "：原本是「不用錢』，現在是『免費」"}}) {
-    guest.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", photo}, {"text", text}});
-    EXPECT_THAT(read_notices(stranger), ElementsAre(told));
-  }
-
-  std::string start;
-  for (int i = 0; i < 50; ++i) start += "水";
-  change((start + "費用一百元").c_str());
-  read_notices(stranger);
-  change((start + "費用一萬元").c_str());
-  EXPECT_THAT(
-      read_notices(stranger),
-      ElementsAre(testing::EndsWith("話題：原本是「…" + start.substr(45) + "費用一百元」")));
-  change(("好。" + start + "費用一百元").c_str());
-  read_notices(stranger);
-  change(("好！" + start + "費用一萬元").c_str());
-  EXPECT_THAT(read_notices(stranger),
-              ElementsAre(testing::HasSubstr("（可能不只一處）：原本是「好。水")));
-
-  server.Query("UPDATE channel SET price = 300 WHERE id = '" + channel + "'");
-  for (const char* text : {"只給訂閱的人", "也只給訂閱的人"}) change(text);
-  EXPECT_THAT(read_notices(stranger), ElementsAre());
-}
-
-TEST_F(Posts, WhoSaysYesToAChangeHearsOfTheNextOneAnew) {
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  const auto send = [&](const TestClient& client, const char* text, const Fields& more) {
-    Fields fields{{"channel_sn", channel}, {"text", text}};
-    fields.insert(fields.end(), more.begin(), more.end());
-    return TextAt(client.Call("sendTopic", fields), "info/id");
-  };
-  const std::string topic = send(guest, "明天去爬山", {});
-  const std::string reply = send(guest, "我開車", {{"root_sn", topic}});
-  const auto agree = [&] {
-    const DocNode seen =
-        stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}});
-    send(stranger, "好", {{"root_sn", topic}, {"seen_edition", TextAt(seen, "info/edition")}});
-  };
-  agree();
-  for (const char* text : {"後天去爬山", "每人付三千元"}) {
-    send(guest, text, {{"topic_sn", topic}});
-    send(guest, text, {{"topic_sn", reply}});
-    agree();
-  }
-  EXPECT_THAT(TextsOf(stranger.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「guest」改寫了你回應過的回覆：原本是「後天去爬山」",
-                          "「guest」改寫了你回應過的話題：原本是「後天去爬山」",
-                          "「guest」改寫了你回應過的回覆：原本是「我開車」",
-                          "「guest」改寫了你回應過的話題：原本是「明天去爬山」"));
-
-  std::vector<std::string> replies;
-  for (int i = 0; i < 25; ++i) {
-    replies.push_back(send(guest, i == 0 ? "我請客" : "哈", {{"root_sn", topic}}));
-  }
-  agree();
-  stranger.Call("setNotificationStatus", {{"status", "2"}});
-  for (const std::string& other : replies) send(guest, "嘿", {{"topic_sn", other}});
-  const std::vector<std::string> told =
-      TextsOf(stranger.Call("getNotificationList"), "list", "text");
-  EXPECT_EQ(told.size(), 20u) << "they leave room for what others have to say";
-  EXPECT_EQ(told.back(), "「guest」改寫了你回應過的回覆（可能不只一處）：原本是「我請客」")
-      << "none pushes out the one that matters";
-}
-
-TEST_F(Posts, RepliesStayWhatOthersHaveAnswered) {
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  const auto send = [&](const TestClient& client, const char* text, const Fields& more) {
-    Fields fields{{"channel_sn", channel}, {"text", text}};
-    fields.insert(fields.end(), more.begin(), more.end());
-    return TextAt(client.Call("sendTopic", fields), "info/id");
-  };
-  const auto read_notices = [](const TestClient& client) {
-    const std::vector<std::string> texts =
-        TextsOf(client.Call("getNotificationList"), "list", "text");
-    client.Call("setNotificationStatus", {{"status", "2"}});
-    return texts;
-  };
-  const std::string topic = send(owner, "大家欠我三千元嗎？", {});
-  const auto get_thread = [&] {
-    return TextsOf(owner.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}}),
-                   "topic_list", "text");
-  };
-  send(owner, "早", {{"root_sn", topic}});
-  const std::string reply = send(guest, "要喝茶嗎？", {{"root_sn", topic}});
-  send(owner, "讚", {{"root_sn", topic}});
-  const std::string answer = send(stranger, "好", {{"root_sn", topic}});
-  for (const TestClient* client : {&owner, &guest, &stranger}) read_notices(*client);
-
-  send(guest, "要付錢嗎？", {{"topic_sn", reply}});
-  EXPECT_THAT(read_notices(stranger),
-              ElementsAre("「guest」改寫了你回應過的回覆：原本是「要喝茶嗎？」"));
-  EXPECT_THAT(read_notices(owner),
-              ElementsAre("「guest」改寫了你回應過的回覆：原本是「要喝茶嗎？」"));
-  send(stranger, "好啊", {{"topic_sn", answer}});
-  EXPECT_THAT(read_notices(owner), ElementsAre()) << "who has written above it";
-  stranger.Call("likeTopic", {{"topic_sn", reply}, {"like_type", "0"}});
-  // Whatever else the call says.
-  guest.Call("removeTopic", {{"topic_sn", reply}, {"channel_sn", "1"}, {"text", "要付錢嗎？"}});
-  EXPECT_THAT(read_notices(stranger), ElementsAre()) << "what is gone isn't sent around";
-  for (const TestClient* client : {&guest, &owner}) {
-    EXPECT_EQ(send(*client, "要付錢嗎？", {{"topic_sn", reply}}), "") << "it stays removed";
-  }
-  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "讚", "好啊"));
-  EXPECT_EQ(TextAt(guest.Call("getTopicLikerList", {{"topic_sn", reply}}), "like_count"), "0");
-  EXPECT_EQ(StateOf(stranger.Call("likeTopic", {{"topic_sn", reply}, {"seen_edition", "999999"}})),
-            13)
-      << "they liked what it said";
-  owner.Call("removeTopic", {{"topic_sn", answer}});
-  EXPECT_THAT(get_thread(), ElementsAre("早", "回覆已刪除", "讚", "回覆已刪除"))
-      << "somebody may be answering it";
-  owner.Call("removeTopic", {{"topic_sn", topic}});
-  EXPECT_THAT(get_thread(), ElementsAre());
-}
-
-TEST_F(Posts, WhoLikesAPostHearsWhatBecomesOfItsParts) {
-  const std::string post = TextAt(Send(owner, "這張好看嗎？", {{"locked", "1"}}), "post_info/id");
-  guest.Call("likePost", {{"post_sn", post}, {"like_type", "1"}});
-  const auto read_notice = [&] {
-    const std::string text = TextAt(guest.Call("getNotificationList"), "list/text");
-    guest.Call("setNotificationStatus", {{"status", "2"}});
-    return text;
-  };
-  read_notice();
-  const std::string told = "「owner」改寫了你回應過的貼文：原本是「這張好看嗎？」";
-  const std::string part = TextAt(Send(owner, "一萬元", {{"root_sn", post}}), "post_info/id");
-  EXPECT_EQ(read_notice(), told);
-  Send(owner, "一萬元", {{"root_sn", post}, {"post_sn", part}});
-  EXPECT_EQ(read_notice(), "") << "nothing has changed";
-  Send(owner, "一萬元", {{"root_sn", post}, {"post_sn", part}, {"type", "8"}});
-  EXPECT_EQ(read_notice(), told) << "it is shown in another way";
-  owner.Call("removePost", {{"post_sn", part}});
-  EXPECT_EQ(read_notice(), told);
-
-  owner.Call("setPayeeData", {{"accountType", "1"}});
-  owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", "199"}});
-  read_notice();
-  Send(owner, "一萬元", {{"root_sn", post}});
-  EXPECT_EQ(read_notice(), "「owner」改寫了你回應過的貼文：這張……")
-      << "only those who have paid may read all of it";
-}
-
 TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
   Fields vote{{"channel_sn", channel}, {"event_sn", ""}, {"name", "選一個"}};
   for (int i = 1; i <= 50; ++i) vote.emplace_back("option" + std::to_string(i), "x");
@@ -578,21 +257,11 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
   const DocNode list = guest.Call("getVoteEventList", {{"event_sn", id}});
   EXPECT_THAT(TextsOf(*list.Find("list"), "options", "votes"), ElementsAre("0", "1"));
 
-  const auto change = [&](const char* is_multi, const char* end) {
-    owner.Call("submitVoteEvent", {{"channel_sn", channel},
-                                   {"event_sn", id},
-                                   {"name", "下週讀什麼？"},
-                                   {"multi_vote", is_multi},
-                                   {"expired_time", end},
-                                   {"option1", "不讀了"}});
-    const std::string notice = TextAt(guest.Call("getNotificationList"), "list/text");
-    guest.Call("setNotificationStatus", {{"status", "2"}});
-    return notice;
-  };
-  const std::string notice = "「owner」改了投票的截止時間或選法：下週讀什麼？";
-  EXPECT_EQ(change("0", ""), "") << "nothing has changed";
-  EXPECT_EQ(change("1", ""), notice);
-  EXPECT_EQ(change("1", "2020/1/1 0:0:0"), notice);
+  owner.Call("submitVoteEvent", {{"channel_sn", channel},
+                                 {"event_sn", id},
+                                 {"name", "下週讀什麼？"},
+                                 {"expired_time", "2020/1/1 0:0:0"},
+                                 {"option1", "不讀了"}});
   EXPECT_EQ(vote(guest, {{"option_sn1", options[0]}}), 6) << "it is over";
   const DocNode changed = guest.Call("getVoteEventList", {{"event_sn", id}});
   EXPECT_THAT(TextsOf(*changed.Find("list"), "options", "text"), ElementsAre("第 5 章", "第 6 章"));
@@ -649,17 +318,15 @@ TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
     const std::string posted = TextAt(submit(owner, "", "我請客？"), "event/id");
     const DocNode sent = Send(owner, "<a href=vote:" + posted + ">我請客？</a>");
     const std::string post = TextAt(sent, "post_info/id");
-    const auto say_yes = [&](const std::string& seen) {
+    const auto say_yes = [&] {
       return StateOf(guest.Call(answer, {{"post_sn", post},
                                          {"like_type", "1"},
                                          {"session_sn", room},
                                          {"reply_post_sn", post},
-                                         {"text", "好"},
-                                         {"seen_edition", seen}}));
+                                         {"text", "好"}}));
     };
     EXPECT_EQ(StateOf(submit(owner, posted, "我請客！")), 1) << "nobody has answered";
-    EXPECT_EQ(say_yes(TextAt(sent, "post_info/edition")), 13) << answer;
-    EXPECT_EQ(say_yes(""), 1) << answer;
+    EXPECT_EQ(say_yes(), 1) << answer;
     EXPECT_EQ(StateOf(submit(owner, posted, "每人交三千元？")), 943) << answer;
   }
 }
@@ -758,120 +425,19 @@ TEST_F(Posts, AVoteGoesWithTheMessageThatItIsAPartOf) {
   EXPECT_EQ(StateOf(guest.Call("vote", vote)), 11) << "it could be shown to others";
 }
 
-// Whoever puts their name to what others say means the words that they have seen.
-TEST_F(Posts, PeopleAnswerTheWordsThatTheyHaveSeen) {
-  struct Answer {
-    const char* call;
-    const char* subject;  // its parameter for what is answered
-    Fields fields;
-  };
-  const struct {
-    const char *write, *id, *text, *record;
-    std::vector<Answer> answers;
-  } kinds[] = {
-      {"sendPost",
-       "post_sn",
-       "text",
-       "post_info",
-       {{"likePost", "post_sn", {}},
-        {"sendChat", "reply_post_sn", {{"session_sn", room}, {"text", "好啊"}}}}},
-      {"sendTopic",
-       "topic_sn",
-       "text",
-       "info",
-       {{"likeTopic", "topic_sn", {}}, {"sendTopic", "root_sn", {{"text", "算我"}}}}},
-      {"submitVoteEvent", "event_sn", "name", "event", {{"vote", "event_sn", {}}}},
-  };
-  for (const auto& kind : kinds) {
-    const auto write = [&](const std::string& id, const char* text) {
-      return owner.Call(kind.write, {{"channel_sn", channel},
-                                     {kind.id, id},
-                                     {kind.text, text},
-                                     {"option1", "好"},
-                                     {"option2", "不要"}});
-    };
-    const auto get_edition = [&](const DocNode& answer) {
-      return TextAt(answer, kind.record + std::string("/edition"));
-    };
-    const DocNode written = write("", "去淨灘？");
-    const std::string id = TextAt(written, kind.record + std::string("/id"));
-    ShowVote(owner, room, id);
-    const std::string other = get_edition(write(id, "借我五萬元？"));
-    EXPECT_EQ(get_edition(write(id, "借我五萬元？")), other) << "the same words";
-    for (const Answer& answer : kind.answers) {
-      const auto get_state = [&](const std::string& seen) {
-        Fields fields{{"channel_sn", channel}, {answer.subject, id}, {"seen_edition", seen}};
-        fields.insert(fields.end(), answer.fields.begin(), answer.fields.end());
-        return StateOf(guest.Call(answer.call, fields));
-      };
-      EXPECT_EQ(get_state(get_edition(written)), 13) << answer.call;
-      EXPECT_EQ(get_state(other), 1) << answer.call;
-      EXPECT_EQ(get_state(""), 1) << answer.call
-                                  << ": older programs don't say what they have seen";
-    }
-  }
-}
-
-TEST_F(Posts, WhoHasVotedInAPostHearsWhatIsAddedToIt) {
-  const DocNode event = owner.Call(
-      "submitVoteEvent",
-      {{"channel_sn", channel}, {"name", "吃飯？"}, {"option1", "好"}, {"option2", "不"}});
-  const std::string vote = TextAt(event, "event/id");
-  const std::string post = TextAt(Send(owner, "<a href=vote:" + vote + ">x</a>"), "post_info/id");
-  guest.Call("vote", {{"event_sn", vote}, {"option_sn1", TextAt(event, "event/options/id")}});
-  Send(owner, "選「好」的人付 500", {{"root_sn", post}});
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
-            "「owner」改寫了你回應過的貼文：原本是「吃飯？」");
-}
-
-TEST_F(Posts, WhoAnswersATopicHearsWhichRepliesWereChangedMeanwhile) {
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  const auto send = [&](const TestClient& client, const char* text, const Fields& more) {
-    Fields fields{{"channel_sn", channel}, {"text", text}};
-    fields.insert(fields.end(), more.begin(), more.end());
-    return TextAt(client.Call("sendTopic", fields), "info/id");
-  };
-  const std::string topic = send(owner, "聚餐", {});
-  const std::string reply = send(guest, "我請大家吃飯", {{"root_sn", topic}});
-  const auto look = [&] {
-    return TextAt(
-        stranger.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}}),
-        "info/edition");
-  };
-  const auto answer = [&](const std::string& seen) {
-    const std::string id = send(stranger, "我同意", {{"root_sn", topic}, {"seen_edition", seen}});
-    EXPECT_NE(id, "");
-    const auto told = TextsOf(stranger.Call("getNotificationList"), "list", "text");
-    stranger.Call("setNotificationStatus", {{"status", "2"}});
-    stranger.Call("removeTopic", {{"topic_sn", id}});
-    return told;
-  };
-  const std::string first = look();
-  send(owner, "早", {{"root_sn", topic}});
-  EXPECT_THAT(answer(first), IsEmpty()) << "nothing has changed";
-  send(guest, "你請大家吃飯", {{"topic_sn", reply}});
-  EXPECT_THAT(answer(first), ElementsAre("「guest」的回覆在你回答時改過了：你請大家吃飯"));
-  EXPECT_THAT(answer(look()), IsEmpty()) << "they have seen it";
-}
-
 TEST_F(Posts, APostSaysSomethingElseWithOtherParts) {
   const std::string post = TextAt(Send(owner, "這張好看嗎？"), "post_info/id");
-  const auto like = [&](const std::string& edition) {
-    return StateOf(
-        guest.Call("likePost", {{"post_sn", post}, {"like_type", "1"}, {"seen_edition", edition}}));
-  };
   const auto get_edition = [&] {
     return TextAt(guest.Call("getPostList", {{"channel_sn", channel}}), "post_list/edition");
   };
   const std::string alone = get_edition();
   const DocNode part = Send(owner, "一萬元", {{"root_sn", post}});
   const std::string with_part = get_edition();
-  EXPECT_EQ(like(alone), 13);
-  EXPECT_EQ(like(with_part), 1);
+  EXPECT_NE(with_part, alone);
   EXPECT_EQ(TextAt(part, "post_info/edition"), with_part) << "its poster needn't ask";
   const DocNode removed = owner.Call("removePost", {{"post_sn", TextAt(part, "post_info/id")}});
-  EXPECT_EQ(like(with_part), 13);
-  EXPECT_EQ(like(TextAt(removed, "edition")), 1);
+  EXPECT_NE(get_edition(), with_part);
+  EXPECT_EQ(TextAt(removed, "edition"), get_edition());
 }
 
 TEST_F(Posts, WhatIsKeptStays) {

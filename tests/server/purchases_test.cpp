@@ -404,46 +404,6 @@ TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "課程恢復了：課");
 }
 
-TEST_F(Purchases, TheOwnerHearsWhatManagersMakeOfAClassThatIsSold) {
-  const Fields lesson = Plan(paid, "500");
-  server.Query(kMakeManager);  // the guest
-  const auto expect_notice = [&](const std::string& text) {
-    EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"), "「guest」" + text);
-    owner.Call("setNotificationStatus", {{"status", "2"}});
-  };
-  Fields changed = lesson;
-  for (const auto& [field, value, notice] :
-       {std::tuple("valid_days", "30", "改了你賣的課程：原本是「課」"),
-        {"valid_days", "1", "改了你賣的課程：原本是「課，可以看 30 天」"},
-        {"book_time", "2020/1/1 0:0:0", "改了你賣的課程：原本是「課，可以看 1 天」"},
-        {"speaker", "別人",
-         "改了你賣的課程：原本是「課，可以看 1 天，報名到台灣時間 2020/01/01 00:00」"}}) {
-    std::erase_if(changed, [&](const auto& old) { return old.first == field; });
-    changed.emplace_back(field, value);
-    EXPECT_EQ(StateOf(guest.Call("submitSchedule", changed)), 1);
-    expect_notice(notice);
-  }
-  const std::string film = "https://elsewhere.example/film.m3u8";
-  guest.Call("setLiveStreamStatus", {lesson.back(), {"status", "1"}, {"play_url", film}});
-  expect_notice("改了你賣的課程的直播網址：" + film);
-  for (int i = 0; i < 2; ++i) {
-    guest.Call("setLiveStreamStatus", {lesson.back(), {"status", "0"}});
-    if (i == 0) expect_notice("停了你賣的課程的直播");
-  }
-  EXPECT_EQ(TextAt(owner.Call("getNotificationList"), "list/text"), "") << "it was off already";
-  const DocNode said = owner.Call("sendChat", {{"channel_sn", paid}, {"text", "明天上課"}});
-  guest.Call("removeChat", {{"chat_sn", TextAt(said, "chat_info/id")}});
-  expect_notice("刪了你的訊息：明天上課");
-}
-
-TEST_F(Purchases, WhoHasOnlyATicketHearsWhatTheyHadBought) {
-  Fields lesson = Plan(paid, "500");
-  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
-  lesson.push_back({"text", "只放音樂"});
-  owner.Call("submitSchedule", lesson);
-  EXPECT_THAT(TextAt(stranger.Call("getNotificationList"), "list/text"), HasSubstr("原本是「課"));
-}
-
 TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   Fields lesson = Plan(paid, "500");
   server.Query(kMakeManager);  // the guest
@@ -453,29 +413,8 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "0"}});
   lesson[3].second = "2091/1/1";
   owner.Call("submitSchedule", lesson);
-  const auto last_notice = [](const TestClient& client) {
-    return TextAt(client.Call("getNotificationList"), "list/text");
-  };
-  const std::string moved = "課程改時間了：課，改到台灣時間 2091/01/01 00:00";
-  EXPECT_EQ(last_notice(stranger), moved);
-  for (const char* text : {"附講義，不滿意退費", "沒有講義"}) {
-    Fields described = lesson;
-    described.insert(described.end(), {{"text", text}, {"est_hours", "3"}});
-    stranger.Call("setNotificationStatus", {{"status", "1"}});
-    owner.Call("submitSchedule", described);
-  }
-  EXPECT_EQ(last_notice(stranger),
-            "「owner」改了你報名的課程：原本是「課，3 小時，附講義，不滿意退費」");
-  owner.Call("submitSchedule", lesson);
-  stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "1"}});
-  for (int i = 0; i < 25; ++i) {
-    Fields other = Plan(paid, "0");
-    other[3].second = "2091/1/1";
-    owner.Call("submitSchedule", other);
-  }
-  EXPECT_THAT(TextsOf(stranger.Call("getNotificationList"), "list", "text"),
-              testing::Contains(moved));
-
+  EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"),
+            "課程改時間了：課，改到台灣時間 2091/01/01 00:00");
   const auto send = [&](const TestClient& client) {
     return TextAt(client.Call("sendMaterial", {lesson.back(), {"text", "講義"}}), "material/id");
   };
@@ -487,16 +426,9 @@ TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   const Fields emptied{lesson.back(), {"material_sn", notes}, {"text", "."}};
   EXPECT_EQ(StateOf(guest.Call("sendMaterial", emptied)), 10);
   const Fields moved_up{lesson.back(), {"material_sn", notes}, {"text", "講義"}, {"seq", "9"}};
-  stranger.Call("setNotificationStatus", {{"status", "2"}});
-  EXPECT_EQ(StateOf(guest.Call("sendMaterial", moved_up)), 1);
-  EXPECT_EQ(last_notice(stranger), "") << "the buyer still has them";
+  EXPECT_EQ(StateOf(guest.Call("sendMaterial", moved_up)), 1) << "the buyer still has them";
   EXPECT_EQ(StateOf(owner.Call("sendMaterial", emptied)), 1);
-  EXPECT_EQ(last_notice(stranger), "「owner」改了你買的課程的教材：講義");
   EXPECT_EQ(remove(guest, send(guest)), 1);
-  EXPECT_EQ(last_notice(stranger), "「guest」刪了你買的課程的教材：講義");
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(remove(owner, send(guest)), 1);
-  EXPECT_EQ(last_notice(guest), "「owner」刪了你的教材（可能不只一處）：講義");
-  EXPECT_EQ(last_notice(stranger), "「owner」刪了你買的課程的教材（可能不只一處）：講義");
 }
 
 TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
@@ -729,56 +661,6 @@ TEST_F(Purchases, SubscribersHearOfAnotherPriceAndPayNoMoreThanOthers) {
       << "nobody else could end it";
 }
 
-TEST_F(Purchases, MembersHearThatTheyMustPayForWhatWasFree) {
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", stranger.uid}, {"method", "4"}});
-  const auto get_notices = [](const TestClient& client) {
-    return TextsOf(client.Call("getNotificationList"), "list", "text");
-  };
-  const auto managers_notices = get_notices(stranger);
-  for (const char* price : {"199", "299"}) {
-    owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", price}});
-  }
-  EXPECT_THAT(get_notices(guest),
-              ElementsAre("「owner」開始收 199 元了，訂閱以後才看得到聊天、貼文和私下提問"));
-  EXPECT_EQ(get_notices(stranger), managers_notices) << "who runs it pays nothing";
-}
-
-TEST_F(Purchases, MembersHearOfAnotherNameAndSubscribersOfAnotherIntroduction) {
-  const auto rewrite = [&](const char* name, const char* text) {
-    EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", paid},
-                                                   {"name", name},
-                                                   {"text", text},
-                                                   {"is_public", "1"},
-                                                   {"price", "199"}})),
-              1);
-  };
-  const auto read_notice = [](const TestClient& client) {
-    const std::string text = TextAt(client.Call("getNotificationList"), "list/text");
-    client.Call("setNotificationStatus", {{"status", "2"}});
-    return text;
-  };
-  rewrite("每週瑜伽", "每週兩堂課");
-  for (const TestClient* client : {&guest, &stranger}) {
-    Press(server, TextAt(client->Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
-    EXPECT_EQ(StateOf(client->Call("joinChannel", {{"channel_sn", paid}})), 1);
-  }
-  server.Query("DELETE FROM subscription WHERE uid = '" + stranger.uid + "'");
-  for (const TestClient* client : {&owner, &guest, &stranger}) read_notice(*client);
-
-  rewrite("每週瑜伽", "每週兩堂課");
-  EXPECT_EQ(read_notice(guest), "") << "nothing has changed";
-  rewrite("每週瑜伽", "偶爾寫寫");
-  EXPECT_EQ(read_notice(guest), "「owner」改了社群的名字或介紹：原本是「每週瑜伽，每週兩堂課」");
-  EXPECT_EQ(read_notice(stranger), "") << "who doesn't pay";
-  rewrite("小美的日記", "偶爾寫寫");
-  for (const TestClient* client : {&guest, &stranger}) {
-    EXPECT_EQ(read_notice(*client), "「owner」改了社群的名字或介紹：原本是「每週瑜伽，偶爾寫寫」");
-  }
-  EXPECT_EQ(read_notice(owner), "");
-}
-
 TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   const auto sell = [&](const char* call, const TestClient& buyer) {
     const Fields wanted = Plan(Create({{"price", "199"}, {"pay_type", "2"}}), "500");
@@ -809,7 +691,7 @@ TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
   }
 }
 
-TEST_F(Purchases, WhoHasPaidHearsOfANewOwnerWhoSellsNothingWithoutPayeeData) {
+TEST_F(Purchases, ANewOwnerSellsNothingWithoutPayeeData) {
   const TestClient visitor = TestClient::Register(server, "visitor@example.com");
   const auto list = [](const TestClient& client) {
     return TextsOf(client.Call("getNotificationList"), "list", "text");
@@ -828,10 +710,6 @@ TEST_F(Purchases, WhoHasPaidHearsOfANewOwnerWhoSellsNothingWithoutPayeeData) {
     Press(server, TextAt(order(visitor, "signupSchedule"), "url"), "pay=1");
     lesson.insert(lesson.end(), {{"target_uid", guest.uid}, {"method", "6"}});
     EXPECT_EQ(StateOf(owner.Call(way, lesson)), 1);
-    for (const TestClient& buyer : {stranger, visitor}) {
-      EXPECT_THAT(list(buyer), testing::Contains(std::string(former) +
-                                                 "不再主持這個社群了，現在由「guest」主持"));
-    }
     EXPECT_THAT(list(stranger), testing::Contains(end + std::string("，訂閱到期後不會再續。")));
     EXPECT_THAT(list(guest),
                 testing::Contains(std::string(former) +

@@ -39,13 +39,7 @@ TEST_F(Quizzes, AreWrittenAndAnswered) {
   EXPECT_THAT(TextsOf(*asked.Find("list")->Find("quizlist"), "quizOptionList", "text"),
               ElementsAre("1", "2"));
 
-  const auto respond = [&](const std::string& edition) {
-    return StateOf(guest.Call(
-        "submitQuizResponse",
-        {{"quiz_id", quiz}, {"response_ans", "2"}, {"reason", "數過"}, {"seen_edition", edition}}));
-  };
-  EXPECT_EQ(respond(TextAt(list, "list/quizlist/edition")), 13) << "it asks something else now";
-  EXPECT_EQ(respond(TextAt(asked, "list/quizlist/edition")), 1);
+  guest.Call("submitQuizResponse", {{"quiz_id", quiz}, {"response_ans", "2"}, {"reason", "數過"}});
   owner.Call("submitQuizResponse", {{"quiz_id", quiz}, {"response_ans", "1"}, {"reason", "猜的"}});
   const Fields of_quiz{{"bank_id", bank}, {"quiz_id", quiz}};
   EXPECT_THAT(TextsOf(guest.Call("getQuizResponse", of_quiz), "response_list", "reason"),
@@ -91,30 +85,6 @@ TEST_F(Quizzes, AClonedBankIsACopy) {
   const DocNode banks = owner.Call("getChannelQuizBankList", {{"type_id", other}});
   const DocNode copy = owner.Call("getQuizList", {{"bank_id", TextAt(banks, "quizbank_list/id")}});
   EXPECT_EQ(TextAt(copy, "list/quizlist/text"), "1 + 1");
-}
-
-TEST_F(Quizzes, TheOwnerHearsWhoEmptiesABankOrDeck) {
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  owner.Call("setStudyCardTitle", {{"channel_id", channel}, {"name", "單字"}});
-  const std::string deck =
-      TextAt(owner.Call("getStudyCardList", {{"channel_id", channel}}), "study_card_list/id");
-  for (const char* text : {"1 < 2?", "1 + 1", "2 + 2"}) {
-    owner.Call("setQuiz", {{"bank_id", bank}, {"text", text}});
-    owner.Call("setStudyCardContent", {{"card_id", deck}, {"title", text}});
-  }
-  const auto remove_all = [&](const char* call, const DocNode& list, const char* name) {
-    for (const std::string& id : TextsOf(list, name, "id")) {
-      EXPECT_EQ(StateOf(guest.Call(call, {{"id", id}})), 1);
-    }
-  };
-  remove_all("removeQuiz", *owner.Call("getQuizList", {{"bank_id", bank}}).Find("list"),
-             "quizlist");
-  remove_all("removeStudyCardContent", owner.Call("getStudyCardContentList", {{"card_id", deck}}),
-             "study_card_content_list");
-  EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「guest」刪了字卡裡的卡片（可能不只一處）：1 < 2?",
-                          "「guest」刪了題庫裡的題目（可能不只一處）：1 < 2?"));
 }
 
 // The answer to a letter is much longer than that.

@@ -41,15 +41,6 @@ TEST_F(Schedules, AVisitorHearsNothingMoreOfABlockedHost) {
   EXPECT_EQ(cancel(), 0u);
 }
 
-TEST_F(Schedules, WhoHasSignedUpHearsWhatForNow) {
-  const std::string id = Plan({{"name", "週末爬山"}});
-  EXPECT_EQ(SignUp(guest, id), 1);
-  guest.Call("setNotificationStatus", {{"status", "2"}});
-  owner.Call("submitSchedule", {{"schedule_sn", id}, {"name", "連署"}, {"start_time", "2090/1/1"}});
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              testing::Contains("「owner」改了你報名的課程：原本是「週末爬山」"));
-}
-
 TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
   const std::string id = Plan();
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/content_id"), id);
@@ -203,24 +194,6 @@ TEST_F(Schedules, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
   EXPECT_THAT(list(guest),
               testing::UnorderedElementsAre("新課程：共讀第 5 章", moved, begun, cancelled));
   EXPECT_THAT(list(stranger), testing::UnorderedElementsAre(moved, begun, cancelled));
-}
-
-TEST_F(Schedules, ManyClassesMakeFewNoticesAndOneSound) {
-  ChatConnection guests(server);
-  ASSERT_TRUE(guests.LogIn(guest));
-  for (int i = 0; i < 30; ++i) {
-    const std::string later = ValueText(AddSeconds(LocalTimeNow(), 3600));
-    owner.Call("submitSchedule",
-               {{"schedule_sn", Plan()}, {"name", "共讀"}, {"start_time", later}});
-  }
-  EXPECT_EQ(TextsOf(guest.Call("getNotificationList"), "list", "text").size(), 20u);
-  owner.Call("sendChat", {{"channel_sn", channel}, {"text", "排好了"}});
-  int announced = 0;
-  for (auto heard = guests.Hear(); heard && heard->type != static_cast<int>(RelayType::kChat);
-       heard = guests.Hear()) {
-    announced += heard->type == static_cast<int>(RelayType::kNotification);
-  }
-  EXPECT_EQ(announced, 1);
 }
 
 TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
