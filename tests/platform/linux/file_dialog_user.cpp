@@ -9,6 +9,8 @@
 #include <memory>
 #include <thread>
 
+#include "kit/base/clock.h"
+
 namespace quorli {
 namespace {
 
@@ -109,6 +111,7 @@ void FileDialogUser::PressQuickly() {
 }
 
 void FileDialogUser::Confirm() {
+  SkipTimeForTest(kMillisecondsToNotice);
   gtk_dialog_response(GTK_DIALOG(FindDialog()), GTK_RESPONSE_ACCEPT);
 }
 

@@ -88,8 +88,7 @@ bool AppNotificationImp::DownloadToFile(const std::string& address,
     return false;
   }
   const FileQuestion question{.is_for_saving = true,
-                              .name = GetDownloadName(address, suggested_name),
-                              .host = SplitWebAddress(address).host};
+                              .name = GetDownloadName(address, suggested_name)};
   return chooser_.Ask(question, [this, address](const std::vector<std::string>& paths) {
     Download(address, paths.front());
   });

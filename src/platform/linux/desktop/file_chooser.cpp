@@ -4,15 +4,13 @@
 
 #include <utility>
 
+#include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
-#include "platform/linux/desktop/gtk_look.h"
 #include "platform/service.h"
 
 namespace quorli {
 namespace {
-
-constexpr int kHostWidth = 600;
 
 // There is nothing else to choose, so it doesn't become a list of filters.
 void SetFilter(GtkFileChooser* chooser, const std::vector<std::string>& content_types) {
@@ -57,11 +55,6 @@ GtkWidget* MakeDialog(const FileQuestion& question, const std::string& last_fold
   GtkFileChooser* const chooser = GTK_FILE_CHOOSER(dialog);
   gtk_file_chooser_set_select_multiple(chooser, question.allow_several);
   if (saves) gtk_file_chooser_set_current_name(chooser, question.name.c_str());
-  if (!question.host.empty()) {
-    GtkWidget* const host = gtk_label_new("");
-    ShowHost(host, question.host, GtkLength(kHostWidth));
-    gtk_file_chooser_set_extra_widget(chooser, host);
-  }
   SetStartFolder(chooser, saves, last_folder);
   SetFilter(chooser, question.content_types);
   return dialog;
@@ -79,14 +72,12 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
   const bool is_new = !dialog_;
   if (is_new) {
     frame_keeper_.emplace();
-    early_presses_ = EarlyPresses(GtkHost::HasWindow());  // a web page may have asked
     dialog_ = MakeDialog(question, last_folders_[question.is_for_saving]);
     on_chosen_ = std::move(on_chosen);
     const auto on_response = +[](GtkDialog*, int response, gpointer chooser) {
       static_cast<FileChooser*>(chooser)->OnResponse(response);
     };
     g_signal_connect(dialog_, "response", G_CALLBACK(on_response), this);
-    IgnoreEarlyPresses();
   }
   ComeToFront();
   return is_new;
@@ -94,38 +85,15 @@ bool FileChooser::Ask(const FileQuestion& question, OnChosen on_chosen) {
 
 bool FileChooser::ComeToFront() {
   if (!dialog_) return false;
-  early_presses_.Begin();
-  gtk_widget_queue_draw(dialog_);
   GtkHost::ShowOverMainWindow(dialog_);
+  shown_at_ = ClockMilliseconds();
   return true;
-}
-
-// GTK marks the first file by itself, and whoever was pressing something else would choose it.
-void FileChooser::IgnoreEarlyPresses() {
-  const auto on_draw = +[](GtkWidget*, cairo_t*, gpointer presses) -> gboolean {
-    static_cast<EarlyPresses*>(presses)->OnSeen();
-    return FALSE;
-  };
-  g_signal_connect(dialog_, "draw", G_CALLBACK(on_draw), &early_presses_);
-  const auto on_key = +[](GtkWidget*, GdkEvent* event, gpointer presses) -> gboolean {
-    return static_cast<EarlyPresses*>(presses)->Take(*event) > 0;
-  };
-  g_signal_connect(dialog_, "key-press-event", G_CALLBACK(on_key), &early_presses_);
-  GtkGesture* const clicks = gtk_gesture_multi_press_new(dialog_);
-  gtk_gesture_single_set_button(GTK_GESTURE_SINGLE(clicks), 0);  // any
-  gtk_event_controller_set_propagation_phase(GTK_EVENT_CONTROLLER(clicks), GTK_PHASE_CAPTURE);
-  const auto on_click = +[](GtkGesture* clicks, int, double, double, gpointer presses) {
-    const GdkEvent* const event = gtk_gesture_get_last_event(clicks, nullptr);
-    if (static_cast<EarlyPresses*>(presses)->Take(*event) > 0) {
-      gtk_gesture_set_state(clicks, GTK_EVENT_SEQUENCE_CLAIMED);
-    }
-  };
-  g_signal_connect(clicks, "pressed", G_CALLBACK(on_click), &early_presses_);
-  g_object_set_data_full(G_OBJECT(dialog_), "clicks", clicks, g_object_unref);
 }
 
 void FileChooser::OnResponse(int response) {
   if (response != GTK_RESPONSE_ACCEPT) return Finish({});
+  // GTK marks the first file by itself, and whoever presses Enter twice would choose it.
+  if (ClockMilliseconds() - shown_at_ < kMillisecondsToNotice) return;
   std::vector<std::string> files = TakeFiles(GTK_FILE_CHOOSER(dialog_));
   const bool replaces =
       IsSaving(dialog_) && !files.empty() && g_file_test(files.front().c_str(), G_FILE_TEST_EXISTS);

@@ -1,11 +1,11 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "platform/linux/desktop/early_presses.h"
 #include "platform/linux/desktop/gtk_host.h"
 
 namespace quorli {
@@ -13,7 +13,6 @@ namespace quorli {
 struct FileQuestion {
   bool is_for_saving = false;
   std::string name{};  // suggested, for saving
-  std::string host{};  // of the page that asks
   bool allow_several = false;
   std::vector<std::string> content_types{};  // any, when there are none
 };
@@ -37,13 +36,12 @@ class FileChooser {
   void Close();
 
  private:
-  void IgnoreEarlyPresses();
   void OnResponse(int response);
   void AskToReplace(const std::string& file);
   void Finish(std::vector<std::string> files);
 
   GtkWidget* dialog_ = nullptr;
-  EarlyPresses early_presses_;
+  int64_t shown_at_ = 0;
   std::optional<GtkHost::FrameKeeper> frame_keeper_;
   OnChosen on_chosen_;
   std::string last_folders_[2];  // to open from, and to save into

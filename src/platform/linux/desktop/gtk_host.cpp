@@ -4,7 +4,6 @@
 #include <gtk/gtk.h>
 
 #include <clocale>
-#include <ctime>
 #include <utility>
 
 #include "kit/base/debug_log.h"
@@ -19,14 +18,6 @@ constexpr guint kFrameMilliseconds = 16;
 
 bool g_is_running = false;
 std::function<bool()> g_run_frame;
-double g_standstill = 0;
-
-// Of this thread.
-double GetWorkingSeconds() {
-  timespec time;
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
 
 bool Start() {
   if (!LoadLateLibrary("libgtk-3.so.0")) return false;
@@ -92,21 +83,13 @@ bool GtkHost::IsRunning() { return g_is_running; }
 bool GtkHost::Pump() {
   if (!g_is_running) return false;
   const int64_t end = g_get_monotonic_time() + kPumpMicroseconds;
-  constexpr double kSlowFrame = 0.05;
   bool has_worked = false;
-  // Frames may run in a loop of GTK's, and come here again: what they take is no standstill.
-  static double before = 0;
-  before = GetWorkingSeconds();
   while (g_main_context_iteration(nullptr, FALSE)) {
     has_worked = true;
-    const double now = GetWorkingSeconds(), taken = now - std::exchange(before, now);
-    if (taken > kSlowFrame) g_standstill += taken;
     if (g_get_monotonic_time() >= end) break;
   }
   return has_worked;
 }
-
-double GtkHost::TakeStandstill() { return std::exchange(g_standstill, 0); }
 
 void GtkHost::SetFrame(std::function<bool()> run_frame) { g_run_frame = std::move(run_frame); }
 

@@ -16,9 +16,6 @@ class GtkHost {
   // Part of every frame: lets GTK work for a moment. True when it had something to do; another GL
   // context may be current then.
   static bool Pump();
-  // Seconds since the last call for which Pump has held up the program. What takes no longer than a
-  // slow frame doesn't count, nor what other programs do meanwhile.
-  static double TakeStandstill();
   // GTK reports errors in a loop of its own, in which the program would stand still. This is run
   // there instead, and returns false when the loop has to end. It may call Pump.
   static void SetFrame(std::function<bool()> run_frame);

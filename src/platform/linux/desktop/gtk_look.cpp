@@ -1,12 +1,9 @@
 #include "platform/linux/desktop/gtk_look.h"
 
-#include <algorithm>
 #include <cmath>
 #include <sstream>
 #include <string>
-#include <string_view>
 
-#include "kit/base/line_breaks.h"
 #include "kit/ui/layout/layout_fit.h"
 #include "kit/ui/look.h"
 #include "platform/main_window.h"
@@ -45,7 +42,10 @@ std::string MakeStyleSheet() {
       << FontPixels(21) << "px; }\n"
       << ".overlay .bar { min-height: " << GtkLength(look::kTopBar) - 1
       << "px; border-bottom: 1px solid @line; }\n"
-      << ".overlay .title { font-weight: bold; font-size: " << FontPixels(28) << "px; }\n"
+      << ".overlay .title { font-weight: bold; font-size: " << FontPixels(28)
+      << "px; }\n"
+      // WebKit would make its dialogs as wide as the page's address, with the buttons out of reach.
+      << ".overlay messagedialog .title { font-size: 0; }\n"
       << ".overlay button { background: none; border: none; box-shadow: none; padding: 0;"
       << " color: @ink; border-radius: " << GtkLength(look::kRControl)
       << "px; min-width: " << GtkLength(look::kHit) << "px; min-height: " << GtkLength(look::kHit)
@@ -89,26 +89,6 @@ void UseProgramLook() {
 
 int GtkLength(int design_pixels) {
   return static_cast<int>(std::lround(design_pixels * GetScale()));
-}
-
-void ShowHost(GtkWidget* label, const std::string& host, int width) {
-  for (const double scale : {1.0, 0.8, 0.6}) {
-    PangoAttrList* const letters = pango_attr_list_new();
-    pango_attr_list_insert(letters, pango_attr_scale_new(scale));
-    const std::string shown = FitAddress(host, [&](std::string_view text) {
-      PangoLayout* const line = gtk_widget_create_pango_layout(label, std::string(text).c_str());
-      pango_layout_set_attributes(line, letters);
-      int needed = 0;
-      pango_layout_get_pixel_size(line, &needed, nullptr);
-      g_object_unref(line);
-      return needed <= width;
-    });
-    gtk_label_set_text(GTK_LABEL(label), shown.c_str());
-    gtk_label_set_attributes(GTK_LABEL(label), letters);
-    pango_attr_list_unref(letters);
-    const bool has_whole_names = shown.starts_with("…") && std::ranges::count(shown, '.') >= 2;
-    if (shown == host || has_whole_names) return;
-  }
 }
 
 GtkWidget* MakeIconButton(void (*trace_lines)(cairo_t*)) {

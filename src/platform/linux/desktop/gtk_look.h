@@ -13,10 +13,6 @@ void UseProgramLook();
 // GTK's pixels for a length of the design.
 int GtkLength(int design_pixels);
 
-// Says whose something is, on one line of that width. Hosts are cut between names only, and get
-// smaller letters before less than the last three are left.
-void ShowHost(GtkWidget* label, const std::string& host, int width);
-
 // A button with an icon that is drawn with lines, in a square of 24.
 GtkWidget* MakeIconButton(void (*trace_lines)(cairo_t*));
 

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "kit/base/text_table.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/web_address.h"
 
@@ -63,9 +62,6 @@ bool VideoPlayDialogImp::OpenPage(const std::string& address) {
   page_->on_title_changed = [this, film = SplitWebAddress(address).host] {
     window_->SetTitle(page_->origin(), page_->GetTitle());
     if (page_->origin() != film) window_->SetBare(false);
-  };
-  page_->on_talkative = [this] {
-    window_->Offer(GetText(Text::SilencePage), [this] { page_->Silence(); });
   };
   page_->Load(address);
   return true;

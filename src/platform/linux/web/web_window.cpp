@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "kit/base/text_table.h"
-
 namespace quorli {
 
 WebWindow::WebWindow(std::function<void()> on_close, WebKitWebContext* context, const Rect& rect)
@@ -16,9 +14,6 @@ WebWindow::WebWindow(std::function<void()> on_close, WebKitWebContext* context, 
     on_close();
   };
   page.on_title_changed = [this] { ShowTitle(); };
-  page.on_talkative = [this] {
-    overlay.Offer(GetText(Text::SilencePage), [this] { page.Silence(); });
-  };
 }
 
 // WebKit takes a second to start, in which the program stands still.

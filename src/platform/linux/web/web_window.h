@@ -8,9 +8,7 @@
 namespace quorli {
 
 // A web page in a window over the main one. The back button leads through its history, and at the
-// beginning of that out of the window.
-//
-// Its bar begins with the host, so that no page can pass for the program or for another site.
+// beginning of that out of the window. Its bar names the page's host.
 struct WebWindow {
   // Without a context, the page shares the program's cookies.
   explicit WebWindow(std::function<void()> on_close, WebKitWebContext* context = nullptr,

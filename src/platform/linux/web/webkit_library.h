@@ -13,33 +13,19 @@
   DO(jsc_value_is_string)                                         \
   DO(jsc_value_to_json)                                           \
   DO(jsc_value_to_string)                                         \
-  DO(webkit_authentication_request_authenticate)                  \
-  DO(webkit_back_forward_list_get_back_list)                      \
   DO(webkit_cookie_manager_set_persistent_storage)                \
   DO(webkit_download_cancel)                                      \
   DO(webkit_download_get_request)                                 \
   DO(webkit_download_get_web_view)                                \
-  DO(webkit_feature_get_identifier)                               \
-  DO(webkit_feature_list_get)                                     \
-  DO(webkit_feature_list_get_length)                              \
-  DO(webkit_feature_list_unref)                                   \
   DO(webkit_file_chooser_request_get_mime_types)                  \
   DO(webkit_file_chooser_request_get_select_multiple)             \
   DO(webkit_file_chooser_request_select_files)                    \
   DO(webkit_javascript_result_get_js_value)                       \
   DO(webkit_navigation_action_get_request)                        \
+  DO(webkit_navigation_action_is_user_gesture)                    \
   DO(webkit_navigation_policy_decision_get_navigation_action)     \
   DO(webkit_navigation_policy_decision_get_type)                  \
   DO(webkit_network_error_quark)                                  \
-  DO(webkit_option_menu_activate_item)                            \
-  DO(webkit_option_menu_close)                                    \
-  DO(webkit_option_menu_get_item)                                 \
-  DO(webkit_option_menu_get_n_items)                              \
-  DO(webkit_option_menu_item_get_label)                           \
-  DO(webkit_option_menu_item_is_enabled)                          \
-  DO(webkit_option_menu_item_is_group_label)                      \
-  DO(webkit_option_menu_item_is_selected)                         \
-  DO(webkit_permission_request_deny)                              \
   DO(webkit_plugin_error_quark)                                   \
   DO(webkit_policy_decision_ignore)                               \
   DO(webkit_policy_error_quark)                                   \
@@ -47,12 +33,6 @@
   DO(webkit_response_policy_decision_get_type)                    \
   DO(webkit_response_policy_decision_is_main_frame_main_resource) \
   DO(webkit_response_policy_decision_is_mime_type_supported)      \
-  DO(webkit_script_dialog_confirm_set_confirmed)                  \
-  DO(webkit_script_dialog_get_dialog_type)                        \
-  DO(webkit_script_dialog_get_message)                            \
-  DO(webkit_script_dialog_prompt_get_default_text)                \
-  DO(webkit_settings_get_all_features)                            \
-  DO(webkit_settings_set_feature_enabled)                         \
   DO(webkit_uri_request_get_uri)                                  \
   DO(webkit_uri_response_get_suggested_filename)                  \
   DO(webkit_uri_response_get_uri)                                 \
@@ -64,22 +44,18 @@
   DO(webkit_web_context_get_cookie_manager)                       \
   DO(webkit_web_context_new_with_website_data_manager)            \
   DO(webkit_web_context_set_sandbox_enabled)                      \
-  DO(webkit_web_resource_get_uri)                                 \
-  DO(webkit_web_view_evaluate_javascript)                         \
-  DO(webkit_web_view_get_back_forward_list)                       \
+  DO(webkit_web_view_can_go_back)                                 \
   DO(webkit_web_view_get_context)                                 \
-  DO(webkit_web_view_get_main_resource)                           \
   DO(webkit_web_view_get_settings)                                \
   DO(webkit_web_view_get_title)                                   \
   DO(webkit_web_view_get_type)                                    \
   DO(webkit_web_view_get_uri)                                     \
   DO(webkit_web_view_get_user_content_manager)                    \
   DO(webkit_web_view_go_back)                                     \
-  DO(webkit_web_view_go_to_back_forward_list_item)                \
   DO(webkit_web_view_load_alternate_html)                         \
+  DO(webkit_web_view_load_request)                                \
   DO(webkit_web_view_load_uri)                                    \
   DO(webkit_web_view_new_with_context)                            \
-  DO(webkit_web_view_terminate_web_process)                       \
   DO(webkit_website_data_manager_new)                             \
   DO(webkit_website_data_manager_new_ephemeral)
 

@@ -6,7 +6,6 @@
 
 #include "kit/base/clock.h"
 #include "kit/ui/look.h"
-#include "platform/foreign_text.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/desktop/gtk_look.h"
 #include "platform/main_window.h"
@@ -47,22 +46,6 @@ Rect GetWorkArea() {
                       std::max(area.right, monitor.right), std::max(area.bottom, monitor.bottom)};
   }
   return area;
-}
-
-// Without characters that nobody sees, or that order others.
-std::string AsOneLine(const std::string& text) {
-  std::string line;
-  char* const valid = g_utf8_make_valid(text.c_str(), -1);
-  for (const char* c = valid; *c; c = g_utf8_next_char(c)) {
-    const gunichar character = g_utf8_get_char(c);
-    if (g_unichar_isgraph(character) && !g_unichar_isspace(character)) {
-      line.append(c, g_utf8_next_char(c) - c);
-    } else if (!line.empty() && !line.ends_with(' ')) {
-      line += ' ';
-    }
-  }
-  g_free(valid);
-  return line;
 }
 
 // The action may destroy the window that holds it.
@@ -127,34 +110,15 @@ void OverlayWindow::MakeBar() {
   gtk_style_context_add_class(gtk_widget_get_style_context(bar_), "bar");
   back_button_ = MakeButton(TraceBack, &OverlayWindow::on_back_requested);
   gtk_widget_set_no_show_all(back_button_, TRUE);
-  offer_ = gtk_button_new();
-  gtk_widget_set_no_show_all(offer_, TRUE);
-  const auto on_offer = +[](GtkWidget*, gpointer self) {
-    auto& overlay = *static_cast<OverlayWindow*>(self);
-    gtk_widget_hide(overlay.offer_);
-    Run(std::exchange(overlay.on_offer_, nullptr));
-  };
-  g_signal_connect(offer_, "clicked", G_CALLBACK(on_offer), this);
+  title_ = gtk_label_new("");
+  gtk_style_context_add_class(gtk_widget_get_style_context(title_), "title");
+  gtk_label_set_ellipsize(GTK_LABEL(title_), PANGO_ELLIPSIZE_END);
+  gtk_label_set_xalign(GTK_LABEL(title_), 0);
   gtk_box_pack_start(GTK_BOX(bar_), back_button_, FALSE, FALSE, 0);
-  origin_ = AddTitle(PANGO_ELLIPSIZE_NONE);
-  gtk_widget_set_margin_start(origin_, GtkLength(look::kGap));
-  title_ = AddTitle(PANGO_ELLIPSIZE_END);
-  gtk_label_set_max_width_chars(GTK_LABEL(title_), 1);  // it gets what the origin leaves
+  gtk_box_pack_start(GTK_BOX(bar_), title_, TRUE, TRUE, GtkLength(look::kGap));
   gtk_box_pack_end(GTK_BOX(bar_), MakeButton(TraceClose, &OverlayWindow::on_close_requested), FALSE,
                    FALSE, 0);
   gtk_box_pack_start(GTK_BOX(box_), bar_, FALSE, FALSE, 0);
-  gtk_box_pack_start(GTK_BOX(box_), offer_, FALSE, FALSE, 0);  // the bar has room for a host only
-}
-
-GtkWidget* OverlayWindow::AddTitle(PangoEllipsizeMode mode) {
-  GtkWidget* const label = gtk_label_new("");
-  gtk_style_context_add_class(gtk_widget_get_style_context(label), "title");
-  gtk_label_set_ellipsize(GTK_LABEL(label), mode);
-  gtk_label_set_single_line_mode(GTK_LABEL(label), TRUE);  // whatever characters it has
-  gtk_label_set_xalign(GTK_LABEL(label), 0);
-  const bool grows = mode == PANGO_ELLIPSIZE_END;
-  gtk_box_pack_start(GTK_BOX(bar_), label, grows, grows, 0);
-  return label;
 }
 
 GtkWidget* OverlayWindow::MakeButton(void (*draw_icon)(cairo_t*),
@@ -180,26 +144,10 @@ void OverlayWindow::SetContent(GtkWidget* content) {
   gtk_widget_child_focus(content, GTK_DIR_TAB_FORWARD);  // the first key is for it
 }
 
-void OverlayWindow::SetTitle(const std::string& origin, const std::string& title) {
-  constexpr const char* kLeftToRight = "\u200E";
-  const std::string line = AsOneLine(HideAddresses(title)), rest = line.empty() ? "" : "· " + line;
-  whose_ = origin;
-  FitOrigin();
-  gtk_label_set_text(GTK_LABEL(title_), (kLeftToRight + rest).c_str());
-  gtk_window_set_title(GTK_WINDOW(window_), (origin + " " + rest).c_str());
-}
-
-void OverlayWindow::FitOrigin() {
-  int others = 0;
-  gtk_label_set_text(GTK_LABEL(origin_), "");
-  gtk_widget_get_preferred_width(bar_, &others, nullptr);
-  ShowHost(origin_, whose_, place_.width() - others);
-}
-
-void OverlayWindow::Offer(const std::string& caption, std::function<void()> action) {
-  on_offer_ = std::move(action);
-  gtk_button_set_label(GTK_BUTTON(offer_), caption.c_str());
-  gtk_widget_set_visible(offer_, on_offer_ != nullptr);
+void OverlayWindow::SetTitle(const std::string& host, const std::string& title) {
+  const std::string text = title.empty() ? host : host + " · " + title;
+  gtk_label_set_text(GTK_LABEL(title_), text.c_str());
+  gtk_window_set_title(GTK_WINDOW(window_), text.c_str());
 }
 
 void OverlayWindow::SetRect(const Rect& rect) {
@@ -292,7 +240,6 @@ void OverlayWindow::Place() {
   const Rect place = visible.IsEmpty() ? whole : visible;
   if (std::exchange(place_, place) != place) {
     placed_ = ClockMilliseconds();
-    FitOrigin();
   } else if (ClockMilliseconds() - placed_ > kPatienceMilliseconds || IsAt(place)) {
     return;
   }

@@ -21,10 +21,8 @@ class OverlayWindow {
 
   // What fills the window below its bar.
   void SetContent(GtkWidget* content);
-  // Whose the content is, which is never cut off at its end, and what it calls itself.
-  void SetTitle(const std::string& origin, const std::string& title);
-  // Shows a button below the bar until it is pressed. Without an action there is none.
-  void Offer(const std::string& caption, std::function<void()> action);
+  // Where the content comes from, and what it is called.
+  void SetTitle(const std::string& host, const std::string& title);
   // The place in the main window, in its pixels. 0 for the right or the bottom is the window's
   // edge.
   void SetRect(const Rect& rect);
@@ -54,8 +52,6 @@ class OverlayWindow {
   bool CoversProgram() const { return rect_ == Rect() && !is_bare_; }
   void MakeBar();
   void EndEscape();
-  void FitOrigin();
-  GtkWidget* AddTitle(PangoEllipsizeMode mode);
   GtkWidget* MakeButton(void (*draw_icon)(cairo_t*), std::function<void()> OverlayWindow::* action);
   // Covers what can be seen of its place. Follows the main window, which tells nobody when the
   // program itself has moved it. A window manager may push a window back that is moved before it
@@ -67,11 +63,7 @@ class OverlayWindow {
   GtkWidget* const box_;
   GtkWidget* bar_ = nullptr;
   GtkWidget* back_button_ = nullptr;
-  GtkWidget* origin_ = nullptr;
-  std::string whose_;  // all of the origin
   GtkWidget* title_ = nullptr;
-  GtkWidget* offer_ = nullptr;
-  std::function<void()> on_offer_;
   bool is_bare_ = false;
   Rect rect_;
   Rect place_;          // on the screen, in GTK's pixels

@@ -113,10 +113,10 @@ TEST_F(VideoPlayDialogTest, NamesTheHostWhereAFilmLeadsAway) {
   LetOthersUse(site.Address("/"));
   const std::string host = "localhost" + site.Address("").substr(site.Address("").rfind(':'));
   const std::string page = site.Add("/player", "<script>location='http://" + host + "/x'</script>");
-  site.Add("/x", "<title>Sign in at www.bank.example</title>");
+  site.Add("/x", "<title>elsewhere</title>");
   dialog_.SetPageResolver([&](const std::string&) { return page; });
   dialog_.PlayMedia("https://films.example/watch?v=1");
-  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() == host + " · Sign in at …"; }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle() == host + " · elsewhere"; }));
 }
 
 TEST_F(VideoPlayDialogTest, APageMayBeAFilmItself) {
