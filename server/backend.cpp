@@ -1,10 +1,8 @@
 #include "server/backend.h"
 
 #include <algorithm>
-#include <chrono>
 #include <stdexcept>
 
-#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
@@ -160,15 +158,12 @@ Backend::Backend(const std::string& database_path, Services services)
     : database_(database_path), services_(std::move(services)) {
   MakeViews(database_);
   for (const ServerArea* area : AllAreas()) {
-    for (const CallEntry& entry : area->calls) calls_[entry.name].entry = &entry;
+    for (const CallEntry& entry : area->calls) calls_[entry.name] = &entry;
   }
 }
 
 bool Backend::Run(Call& call, const std::function<void()>& work) {
-  // Whoever has just been served would else be next again, before those who are only waking up.
-  std::unique_lock door(door_);
   std::unique_lock lock(mutex_);
-  door.unlock();
   call.lock = &lock;
   try {
     database_.set_asker("");
@@ -198,86 +193,35 @@ void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& 
   Call::Require(entry.caller != Caller::kSigned || IsSigned(parameters, session->key));
   call.asker = session->uid;
   database_.set_asker(session->uid);
-  if (call.Get("_guest").empty()) call.Set("_guest", session->device);
 }
 
-// What somebody adds to the data comes out of an allowance that time refills, since others pay for
-// it whenever they fetch it. What others notice has one of its own: whoever has said too much can
-// still do everything else.
-void Backend::CountAdded(Call& call, const CallEntry& entry, const Parameters& parameters,
-                         bool has_changed) {
-  constexpr int64_t kSmallCall = 1000, kRecord = 300;
-  constexpr int64_t kAttention = 16'000;  // some 60 messages at once, and then one in four seconds
-  int64_t size = call.copied;
-  for (const auto& [name, value] : parameters) size += std::ssize(JsonEscape(value));
-  // What guests share mustn't keep newcomers from signing up.
-  if (size < kSmallCall && (!has_changed || call.asker.empty())) return;
-  size += kRecord;
-  // A file is taken a little longer, since it would have to be sent once more.
-  const int most = call.files.empty() ? 1'000'000 : 1'100'000;
-  const auto take = [&](const std::string& who, int64_t size) {
-    Call::Require(
-        database_.Change(
-            "INSERT INTO published VALUES (:who, @size, unixepoch()) "
-            "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
-            "count = max(count - 4000 * (unixepoch() - last_time), 0) + @size "
-            "WHERE count - 4000 * (unixepoch() - last_time) < @most",
-            {{"who", who}, {"size", std::to_string(size)}, {"most", std::to_string(most)}}),
-        call.asker.empty() ? kTooMany : kLater);
-  };
-  // Each guest has a tenth of what they have together, so it takes longer to grow.
-  if (call.asker.empty()) {
-    database_.Run("DELETE FROM published WHERE count < 4000 * (unixepoch() - last_time)");
-    take("guest " + call.Get("_guest"), 10 * size);
-  }
-  // Others may have written what somebody keeps, who can still speak afterwards.
-  take(call.asker, size - call.copied);
-  if (call.copied > 0) take(call.asker + " copies", call.copied);
-  if (entry.access.IsNoticed()) take(call.asker + " words", kAttention);
-}
-
-// Whoever makes many calls at once waits for themselves, not others for them: neither for their
-// turn nor for a place to be served at.
-bool Backend::WaitForTurn(Line& line, const std::string& account,
-                          std::unique_lock<std::timed_mutex>& turn) {
-  constexpr int kMostWaiting = 50, kMostOfAccount = 15;
-  std::atomic<int>& of_account =
-      line.waiting_of_account[std::hash<std::string>()(account) % line.waiting_of_account.size()];
-  bool has_turn = false;
-  if (of_account++ < kMostOfAccount) {
-    has_turn = line.waiting++ < kMostWaiting && turn.try_lock_for(std::chrono::seconds(5));
-    --line.waiting;
-  }
-  --of_account;
-  return has_turn;
+// What an account adds to the data comes out of an allowance that time refills, since others pay
+// for it whenever they fetch it.
+void Backend::CountAdded(Call& call, const Parameters& parameters) {
+  int64_t size = 300;  // of a record
+  for (const auto& [name, value] : parameters) size += std::ssize(value);
+  call.Set("_size", std::to_string(size));
+  Call::Require(call.Change("INSERT INTO published VALUES (asker(), @_size, unixepoch()) "
+                            "ON CONFLICT DO UPDATE SET last_time = unixepoch(), "
+                            "count = max(count - 4000 * (unixepoch() - last_time), 0) + @_size "
+                            "WHERE count - 4000 * (unixepoch() - last_time) < 1000000"),
+                kLater);
 }
 
 Backend::Reply Backend::Answer(std::string_view name, const Parameters& parameters,
                                std::vector<UploadedFile> files, const CallKey& key,
-                               std::optional<int64_t> based_on, const std::string& address) {
+                               std::optional<int64_t> based_on) {
   const auto found = calls_.find(name);
   if (found == calls_.end()) return {};
-  const CallEntry& entry = *found->second.entry;
-  Line& line = lines_[std::hash<std::string>()(address) % lines_.size()];
-  std::unique_lock turn(line.turn, std::defer_lock);
-  if (!address.empty()) {
-    const std::optional<Session> caller = FindCaller(parameters);
-    if (!WaitForTurn(line, caller ? caller->uid : "", turn)) {
-      return {.text = R"({"state":503})", .state = kLater};
-    }
-  }
+  const CallEntry& entry = *found->second;
   Call call(database_, services_, parameters, std::move(files));
-  call.Set("_guest", address.empty() ? call.Get("device_id") : address);
   KeyedCall keyed(keys_at_work_, call, entry, key);
   Reply reply;
   const auto finish = [&] {
     call.Answer("state", call.state);
     if (!call.refusal.empty()) call.Answer("message", call.refusal);
   };
-  // However many make a slow call, others wait for one of them.
-  std::unique_lock next(found->second.turn);
   const bool is_done = Run(call, [&] {
-    next.unlock();
     // Before the session is checked, since the call may have ended it.
     reply.saves = saves_.count();
     reply.is_repeated = keyed.Repeat();
@@ -289,27 +233,12 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
     call.Require(entry.access);
     const std::string record = std::string(entry.name) + entry.access.GetSubjectId(call);
     Call::Require(!based_on || saves_.IsUpToDate(record, *based_on), kOutdated);
-    // A refusal afterwards would leave the files behind.
-    const bool has_files = !call.files.empty();
-    if (has_files) CountAdded(call, entry, parameters, /*has_changed=*/true);
-    // Whoever may add nothing more makes the server work for nothing, and others wait for it.
-    constexpr int64_t kShareOfOthers = 20;
-    // Guests have no pause to share, nor does whoever signs in just now make one for them.
-    const std::string work = call.asker.empty() ? "" : call.asker + " " + std::string(name);
-    const int64_t start = ClockMilliseconds();
-    const auto refused = next_tries_.find(work);
-    Call::Require(refused == next_tries_.end() || refused->second <= start, kLater);
     const int64_t changes = database_.CountChanges();
     entry.run(call);
     finish();
-    if (next_tries_.size() > 10'000) next_tries_.clear();
-    if (!work.empty()) {
-      next_tries_[work] = ClockMilliseconds() + kShareOfOthers * (ClockMilliseconds() - start);
-    }
     const bool has_changed =
         call.has_committed || !call.after_commit.empty() || database_.CountChanges() != changes;
-    if (!has_files) CountAdded(call, entry, parameters, has_changed);
-    next_tries_.erase(work);
+    if (has_changed && !call.asker.empty()) CountAdded(call, parameters);
     if (has_changed) keyed.Remember();
     if (based_on && has_changed) saves_.Add(record);
   });
@@ -326,16 +255,14 @@ Backend::Reply Backend::Answer(std::string_view name, const Parameters& paramete
   return reply;
 }
 
-std::optional<Session> Backend::FindCaller(const Parameters& parameters) {
-  Call call(database_, services_, parameters, {});
-  std::optional<Session> session;
-  Run(call, [&] { session = FindSession(database_, call.Get("uid"), call.Get("otp")); });
-  return session;
-}
-
 bool Backend::MaySendFiles(const Parameters& parameters) {
-  const std::optional<Session> session = FindCaller(parameters);
-  return session && session->is_confirmed;
+  bool may_send = false;
+  RunTransaction([&](Call&) {
+    const Call call(database_, services_, parameters, {});
+    const std::optional<Session> session = FindSession(database_, call.Get("uid"), call.Get("otp"));
+    may_send = session && session->is_confirmed;
+  });
+  return may_send;
 }
 
 DocNode Backend::CallAs(const std::string& uid, std::string_view name,
@@ -344,7 +271,7 @@ DocNode Backend::CallAs(const std::string& uid, std::string_view name,
   Run(call, [&] {
     call.asker = uid;
     database_.set_asker(uid);
-    const CallEntry& entry = *calls_.at(name).entry;
+    const CallEntry& entry = *calls_.at(name);
     call.Require(entry.access);
     entry.run(call);
   });

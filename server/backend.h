@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -49,11 +48,10 @@ class Backend {
     int state = 0;
   };
   // A call that is made again with the same key does nothing, and gets the same answer. One that is
-  // based on an answer is refused when others have saved the same record since. The address is the
-  // client's, if a proxy has named it.
+  // based on an answer is refused when others have saved the same record since.
   Reply Answer(std::string_view name, const Parameters& parameters,
                std::vector<UploadedFile> files = {}, const CallKey& key = {},
-               std::optional<int64_t> based_on = {}, const std::string& address = "");
+               std::optional<int64_t> based_on = {});
 
   // Whether a call with these parameters may bring files.
   bool MaySendFiles(const Parameters& parameters);
@@ -65,37 +63,18 @@ class Backend {
   bool RunTransaction(const std::function<void(Call& call)>& work);
 
  private:
-  // The calls of a client's address are answered one by one.
-  struct Line {
-    std::timed_mutex turn;
-    std::atomic<int> waiting = 0;
-    std::array<std::atomic<int>, 64> waiting_of_account{};
-  };
-  // Of those who make the same call, one at a time waits for the data.
-  struct Kind {
-    const CallEntry* entry = nullptr;
-    std::mutex turn;
-  };
-  // False when it has too many.
-  static bool WaitForTurn(Line& line, const std::string& account,
-                          std::unique_lock<std::timed_mutex>& turn);
-  std::optional<Session> FindCaller(const Parameters& parameters);
   // Checks the session and, for signed calls, the checksum.
   void CheckCaller(Call& call, const CallEntry& entry, const Parameters& parameters);
-  void CountAdded(Call& call, const CallEntry& entry, const Parameters& parameters,
-                  bool has_changed);
+  void CountAdded(Call& call, const Parameters& parameters);
   // False when it was refused or failed.
   bool Run(Call& call, const std::function<void()>& work);
 
-  std::array<Line, 1000> lines_;
-  std::mutex door_;
   std::mutex mutex_;
   Database database_;
   const Services services_;
   KeysAtWork keys_at_work_;
   Saves saves_;
-  std::unordered_map<std::string, int64_t> next_tries_;  // of calls that were refused as too much
-  std::unordered_map<std::string_view, Kind> calls_;
+  std::unordered_map<std::string_view, const CallEntry*> calls_;
 };
 
 }  // namespace quorli

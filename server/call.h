@@ -91,7 +91,6 @@ class Call {
   int state = kDone;           // a call that has done its work may still answer another one
   std::string refusal;         // the refusal's message for the user, if it has one
   bool has_committed = false;  // a refusal doesn't undo everything
-  int64_t copied = 0;          // what others bear beyond its parameters, in bytes
   // Callbacks that run after the transaction is committed.
   std::vector<std::function<void()>> after_commit;
   std::unique_lock<std::mutex>* lock = nullptr;

@@ -117,8 +117,6 @@ Database::Database(const std::string& path) {
                           nullptr, nullptr);
   sqlite3_create_function(connection_, "resembles", 2, kind, nullptr, SqlResembles, nullptr,
                           nullptr);
-  sqlite3_create_function(connection_, "mailbox", 1, kind, nullptr, SqlConvert<GetMailbox>, nullptr,
-                          nullptr);
   sqlite3_create_function(connection_, "quoted", 1, kind, nullptr, SqlConvert<QuoteName>, nullptr,
                           nullptr);
   sqlite3_create_function(connection_, "teaser", 1, kind, nullptr, SqlConvert<MakeTeaser>, nullptr,

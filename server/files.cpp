@@ -19,7 +19,6 @@ CREATE TABLE IF NOT EXISTS file (
   size INTEGER NOT NULL,
   create_time INTEGER NOT NULL
 ) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS file_by_user ON file (uid);
 
 CREATE TABLE IF NOT EXISTS upload_ticket (
   ticket TEXT PRIMARY KEY,
@@ -30,8 +29,7 @@ CREATE TABLE IF NOT EXISTS upload_ticket (
 ) WITHOUT ROWID;
 )sql";
 
-constexpr int64_t kMaxPictureSize = 20'000'000;   // programs show no larger one
-constexpr int64_t kMaxOfWeek = int64_t{4} << 30;  // the photos and films of a journey
+constexpr int64_t kMaxPictureSize = 20'000'000;  // programs show no larger one
 
 struct FileType {
   std::string_view extension;
@@ -77,11 +75,8 @@ std::string MakeAddress(const Services& services, const std::string& token,
   return services.address + "files/" + token + "/" + EncodeName(name);
 }
 
-// Whether anything names the file, but for the answers to calls, which are kept for a day. To look
-// through a large community takes half a second, so nobody makes the server do it without end.
+// Whether anything names the file, but for the answers to calls, which are kept for a day.
 bool IsNamed(Call& call) {
-  constexpr int64_t kTimeToSearch = 50'000;
-  call.copied += kTimeToSearch;
   return std::ranges::any_of(FindTextColumns(call.database), [&](const auto& text) {
     const auto& [table, column] = text;
     return table != "answer" &&
@@ -90,11 +85,6 @@ bool IsNamed(Call& call) {
 }
 
 void Store(Call& call, const std::string& uid, const std::string& token, const UploadedFile& file) {
-  call.Set("_file_owner", uid);
-  const int64_t lately = call.FindNumber(
-      "SELECT sum(size) FROM file WHERE uid = :_file_owner "
-      "AND create_time > unixepoch() - 7 * 86400");
-  Call::Require(lately + file.size <= kMaxOfWeek, kTooLarge);
   std::filesystem::permissions(file.path, std::filesystem::perms(0600));
   std::filesystem::rename(file.path, call.services.folder + "/files/" + token);
   call.database.Change("INSERT INTO file VALUES (:token, :uid, :type, @size, unixepoch())",

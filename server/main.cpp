@@ -2,7 +2,6 @@
 #include <malloc.h>
 #include <poll.h>
 #include <sys/file.h>
-#include <sys/resource.h>
 #include <sys/signalfd.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -144,14 +143,6 @@ int OpenSignals() {
   return signalfd(-1, &signals, SFD_CLOEXEC);
 }
 
-// The usual limit is less than all the clients need that are let in.
-void AllowManyFiles() {
-  rlimit files{};
-  getrlimit(RLIMIT_NOFILE, &files);
-  files.rlim_cur = files.rlim_max;
-  setrlimit(RLIMIT_NOFILE, &files);
-}
-
 // Each thread would otherwise keep what the longest answers took, for others that may never come.
 void ReturnUnusedMemory() {
   mallopt(M_MMAP_THRESHOLD, 256 << 10);
@@ -167,7 +158,6 @@ int ListCalls() {
 
 int Run(const std::string& folder) {
   const int signals = OpenSignals();  // before there are threads, which inherit it
-  AllowManyFiles();
   ReturnUnusedMemory();
   umask(077);
   for (const char* part : {"/files", "/incoming"}) {

@@ -155,16 +155,6 @@ bool Resembles(std::string_view name, std::string_view other) {
   return wanted.size() < kShortest ? seen == wanted : seen.find(wanted) != std::string::npos;
 }
 
-std::string GetMailbox(std::string_view address) {
-  const size_t at = address.find('@');
-  if (at == address.npos) return std::string(address);
-  std::string name(address.substr(0, std::min(address.find('+'), at)));
-  std::string service = LowerAscii(std::string(address.substr(at)));
-  if (service == "@googlemail.com") service = "@gmail.com";
-  if (service == "@gmail.com") std::erase(name, '.');
-  return LowerAscii(name) + service;
-}
-
 std::string QuoteName(std::string_view name) { return "「" + NestQuotes(name) + "」"; }
 
 }  // namespace quorli

@@ -19,11 +19,6 @@ std::string GetAppearance(std::string_view name);
 // Whether somebody called so could be taken for the other one, whose name may be a part of it.
 bool Resembles(std::string_view name, std::string_view other);
 
-// The same for all addresses of one mailbox: the mail arrives whatever stands behind a "+", and
-// with one service also wherever dots stand. With others a dot makes another person's address. A
-// phone number stays as it is.
-std::string GetMailbox(std::string_view address);
-
 // A name within a sentence, which it can't go on by itself.
 std::string QuoteName(std::string_view name);
 

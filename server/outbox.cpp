@@ -13,11 +13,10 @@ namespace {
 
 constexpr size_t kMaxMessages = 1000;
 
-// Those of one kind leave the others alone.
-void DropOldest(const std::string& folder, std::string_view ending) {
+void DropOldest(const std::string& folder) {
   std::set<std::filesystem::path> messages;  // their names begin with the time
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
-    if (entry.path().native().ends_with(ending)) messages.insert(entry.path());
+    messages.insert(entry.path());
   }
   while (messages.size() > kMaxMessages) {
     std::filesystem::remove(*messages.begin());
@@ -42,17 +41,16 @@ MailOutbox::MailOutbox(std::string folder) : folder_(std::move(folder)) {
 void MailOutbox::Send(std::string_view kind, std::string_view receiver, std::string_view text) {
   const std::lock_guard lock(mutex_);
   const std::tm now = LocalTimeNow();
-  const std::string ending = "-" + std::string(kind) + ".txt";
   char name[80];
-  std::snprintf(name, sizeof name, "/%04d%02d%02d-%02d%02d%02d-%04d%s", now.tm_year + 1900,
+  std::snprintf(name, sizeof name, "/%04d%02d%02d-%02d%02d%02d-%04d-%s.txt", now.tm_year + 1900,
                 now.tm_mon + 1, now.tm_mday, now.tm_hour, now.tm_min, now.tm_sec, ++sent_ % 10'000,
-                ending.c_str());
+                std::string(kind).c_str());
   AtomicFile file;
   if (file.Create(folder_ + name) && file.Write("To: ") && file.Write(receiver) &&
       file.Write("\n\n") && file.Write(text) && file.Write("\n")) {
     file.Commit();
   }
-  DropOldest(folder_, ending);
+  DropOldest(folder_);
   if (std::getenv("QUORLI_SHOW_OUTBOX")) Show(receiver, text);
 }
 

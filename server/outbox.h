@@ -7,17 +7,14 @@
 namespace quorli {
 
 // Where text messages and e-mails end up that a real service would send. Only the owner of the
-// folder can read them; the oldest give way to new ones of their kind.
+// folder can read them; the oldest give way to new ones.
 class MailOutbox {
  public:
   explicit MailOutbox(std::string folder);
 
   void SendText(std::string_view phone, std::string_view text) { Send("text", phone, text); }
   void SendMail(std::string_view address, std::string_view text) { Send("mail", address, text); }
-  // From somebody whom nobody knows, unless there is a sender.
-  void SendToService(std::string_view sender, std::string_view text) {
-    Send(sender.empty() ? "guest" : "member", "service", text);
-  }
+  void SendToService(std::string_view text) { Send("letter", "service", text); }
 
  private:
   void Send(std::string_view kind, std::string_view receiver, std::string_view text);

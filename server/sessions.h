@@ -13,7 +13,6 @@ struct Session {
   std::string uid;
   std::string token;
   std::string key;
-  std::string device = {};    // from which the user has signed in
   bool is_confirmed = false;  // the user has confirmed a telephone number
 };
 

@@ -39,8 +39,7 @@ CREATE TABLE IF NOT EXISTS user (
   is_read_fishing INTEGER NOT NULL DEFAULT 0,
   rewarded_on TEXT NOT NULL DEFAULT '',
   confirmed_phone TEXT NOT NULL DEFAULT '',  -- by a code that came there as a text message
-  confirmed_mailbox TEXT NOT NULL DEFAULT '',
-  former_phone TEXT NOT NULL DEFAULT ''  -- confirmed before a mailed password took its place
+  confirmed_mailbox TEXT NOT NULL DEFAULT ''
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS login (
@@ -60,7 +59,7 @@ CREATE TABLE IF NOT EXISTS spare_password (
   until INTEGER NOT NULL
 ) WITHOUT ROWID;
 
--- Recent wrong guesses of each secret.
+-- Recent wrong guesses.
 CREATE TABLE IF NOT EXISTS guess (
   key TEXT PRIMARY KEY,
   count INTEGER NOT NULL,
@@ -199,32 +198,6 @@ std::string FindOwner(Call& call) {
       "AND create_time > unixepoch() - 600))");
 }
 
-// Counts what `key` names, and returns false while there has been too much. The count begins anew
-// some seconds after the first one.
-bool Count(Call& call, const std::string& key, int most, int seconds) {
-  call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
-  return call.database.Change(
-      "INSERT INTO guess VALUES (:key, 1, unixepoch() - 300 + @seconds) "
-      "ON CONFLICT DO UPDATE SET count = count + 1 WHERE count < @max",
-      {{"key", Sha256Hex(key)},
-       {"max", std::to_string(most)},
-       {"seconds", std::to_string(seconds)}});
-}
-
-// It is committed at once: a refusal doesn't undo it, and parallel guesses see it.
-bool CountGuess(Call& call, const std::string& key, int most = kMaxGuesses, int seconds = 300) {
-  const bool is_counted = Count(call, key, most, seconds);
-  call.Commit();
-  return is_counted;
-}
-
-// Whoever has many accounts gets past what is counted for each, and messages to phones cost money.
-// A school class behind one address still gets in within the hour, some at the second try.
-void CountForAddress(Call& call, const std::string& what) {
-  constexpr int kMost = 80, kSeconds = 3600;
-  Call::Require(CountGuess(call, what + " from " + call.Get("_guest"), kMost, kSeconds), kTooMany);
-}
-
 void EndSessions(Call& call, const std::string& uid, const std::string& kept_token = "") {
   call.database.Change("DELETE FROM session WHERE uid = :uid AND token <> :kept",
                        {{"uid", uid}, {"kept", Sha256Hex(kept_token)}});
@@ -256,47 +229,25 @@ bool TakeSparePassword(Call& call, const std::string& password) {
       "WHERE auth_type = @_login_type AND aid = :_login_aid");
   call.Change("DELETE FROM spare_password WHERE uid = :_owner AND is_mailed <= @_is_mailed");
   EndSessions(call, owner);
-  if (is_mailed == "0") {
-    WarnOwner(call, owner, "有人用簡訊裡的臨時密碼登入了");
-    return true;
-  }
+  if (is_mailed == "0") return true;
   call.Change(
       "DELETE FROM login WHERE uid = :_owner AND (auth_type, aid) <> (@_login_type, :_login_aid)");
   call.Change(
-      "UPDATE user SET former_phone = iif(confirmed_phone = '', former_phone, confirmed_phone), "
-      "confirmed_phone = '', confirmed_mailbox = :_login_aid, email = :_login_aid "
-      "WHERE uid = :_owner");
-  if (call.Has("SELECT 1 FROM payee WHERE uid = :_owner")) {
-    Notify(call, owner,
-           {.text = "你用信裡的臨時密碼登入了。這個帳號有收款資料，請看看是不是你填的。"});
-  }
+      "UPDATE user SET confirmed_phone = '', confirmed_mailbox = :_login_aid, "
+      "email = :_login_aid WHERE uid = :_owner");
   return true;
 }
 
-// Checks the password of the login chosen by UseLogin. Wrong ones are counted for each device from
-// which the user has signed in, and for each stranger: nobody keeps others out. Only when many
-// strangers guess, they all have to wait.
+// Checks the password of the login chosen by UseLogin.
 bool CheckPassword(Call& call, const std::string& password) {
   // Nobody can guess a temporary one, nor keep its owner out with wrong guesses.
   if (TakeSparePassword(call, password)) return true;
-  const auto is_right = [&] {
+  return Guess(call, "login " + call.Get("_login_aid"), [&] {
     const std::string wanted = FindLogin(call, "password");
     bool is_right = false;
     call.RunUnlocked([&] { is_right = VerifyPassword(password, wanted); });
     return is_right && FindLogin(call, "password") == wanted;  // it may have been changed meanwhile
-  };
-  const std::string login = "login " + call.Get("_login_aid");
-  const bool is_known = call.Has(
-      "SELECT 1 FROM session JOIN login USING (uid) WHERE auth_type = @_login_type "
-      "AND aid = :_login_aid AND device = :device_id AND device <> ''");
-  if (is_known) return Guess(call, login + " of " + call.Get("device_id"), is_right);
-  // A word that many have chosen opens some account, if it may be tried with all of them.
-  constexpr int kMostOfAddress = 80;
-  const std::string stranger = "logins by " + call.Get("_guest");
-  return Guess(
-      call, stranger,
-      [&] { return GuessAsStranger(call, login + " by " + call.Get("_guest"), login, is_right); },
-      kMostOfAddress);
+  });
 }
 
 // Whether the token of another service was given to that person.
@@ -380,7 +331,6 @@ void NewAccount(Call& call) {
   UseLogin(call, static_cast<int>(type), aid);
   Call::Require(FindOwner(call).empty(), kTaken);
   if (call.GetFlag("is_test")) return;
-  CountForAddress(call, "new accounts");
 
   ReadCredentials(call, type);
   // Others see the name, so it is no part of the address.
@@ -406,21 +356,8 @@ void NewAccount(Call& call) {
   call.Answer("is_nimbra_member", type == kPassword);
 }
 
-// The accounts that a phone or mailbox has confirmed and that were deleted since, as `guess` has
-// them.
-std::string MakeLeftKey(const std::string& receiver) {
-  return Sha256Hex("left " + GetMailbox(receiver));
-}
-
 // The user's messages stay, but are anonymised.
 void DeleteAccount(Call& call) {
-  // Whoever comes back again and again would get what newcomers do, and use up gift codes.
-  call.database.Change(
-      "INSERT INTO guess VALUES (:key, 1, unixepoch() + 7 * 86400) "
-      "ON CONFLICT DO UPDATE SET count = count + 1, last_time = excluded.last_time",
-      {{"key", MakeLeftKey(call.FindText("SELECT coalesce(nullif(former_phone, ''), "
-                                         "confirmed_phone || confirmed_mailbox) FROM user "
-                                         "WHERE uid = asker()"))}});
   call.Change("DELETE FROM login WHERE uid = asker()");
   EndSessions(call, call.asker);
   call.Change("DELETE FROM block WHERE asker() IN (uid, target_uid)");
@@ -429,7 +366,7 @@ void DeleteAccount(Call& call) {
   call.Change(
       "UPDATE user SET name = '已離開的成員', photo = '', gender = 0, phone = '', email = '', "
       "city = '', district = '', address = '', zipcode = '', confirmed_phone = '', "
-      "confirmed_mailbox = '', former_phone = '' WHERE uid = asker()");
+      "confirmed_mailbox = '' WHERE uid = asker()");
   // Whoever comes back under another name could vote again.
   call.Change(
       "DELETE FROM ballot WHERE uid = asker() AND option_id IN (SELECT o.id FROM vote_option o "
@@ -457,7 +394,6 @@ void MergeAccounts(Call& call) {
                 "UNION ALL SELECT 1 FROM item WHERE uid = asker() "
                 "UNION ALL SELECT 1 FROM shop_receipt WHERE uid = asker()"));
   call.Change("UPDATE login SET uid = :_member WHERE uid = asker()");
-  WarnOwner(call, call.Get("_member"), "多了一種登入方式");
   DeleteAccount(call);
 }
 
@@ -492,20 +428,14 @@ void BindAccount(Call& call) {
 }
 
 // The old password stays good, and so do those that were sent before: anybody could ask for a new
-// one. For the same reason there are only a few in a row.
+// one.
 std::string MakeSparePassword(Call& call, bool is_mailed) {
   constexpr size_t kBeyondGuessing = 12;
-  constexpr int kSeconds = 1800;
-  const std::string way = is_mailed ? "mailed " : "texted ";
-  if (!CountGuess(call, way + "password " + call.Get("_login_aid"), kMaxGuesses, kSeconds)) {
-    throw Refusal{kTooMany, "剛才已經寄過好幾次了，先看看收到的。"};
-  }
   const std::string password = MakePassword(kBeyondGuessing);
   call.Change("DELETE FROM spare_password WHERE until < unixepoch()");
   call.database.Change(
-      "INSERT INTO spare_password VALUES (:digest, :uid, @is_mailed, unixepoch() + @seconds)",
+      "INSERT INTO spare_password VALUES (:digest, :uid, @is_mailed, unixepoch() + 1800)",
       {{"digest", DigestSpare(call, password)},
-       {"seconds", std::to_string(kSeconds)},
        {"uid", FindLogin(call)},
        {"is_mailed", is_mailed ? "1" : "0"}});
   return password;
@@ -524,10 +454,8 @@ void FindPassword(Call& call) {
   std::string phone = find("confirmed_phone");
   // Whoever has written another one into their profile may have lost this one.
   Call::Require(!phone.empty() && phone == find("phone"), kOnlyByMail);
-  // What isn't sent uses up nobody's messages.
-  const std::string password = MakeSparePassword(call, false);
-  CountForAddress(call, "texts");
-  call.services.outbox.SendText(phone, "你的臨時密碼是 " + password + kAboutSpare);
+  call.services.outbox.SendText(phone,
+                                "你的臨時密碼是 " + MakeSparePassword(call, false) + kAboutSpare);
   // Mask the number, since anybody may ask.
   std::fill(phone.begin() + 3, phone.end() - 3, '*');
   call.Answer("phone_number", phone);
@@ -559,26 +487,16 @@ void ModifyPassword(Call& call) {
                 kNotFound);
   EndTextedPasswords(call);
   EndSessions(call, call.asker, call.Get("otp"));
-  WarnOwner(call, call.asker, "密碼改過了");
 }
 
 void SendPhoneCode(Call& call) {
   const std::string& phone = call.GetRequired("phone_number", 20);
   const std::string number = ReadPhoneNumber(phone);
   Call::Require(!number.empty(), kInvalid);
-  // Whoever gets no text message may ask for a mail at once.
-  Call::Require(
-      !call.Has("SELECT 1 FROM phone_code WHERE uid = asker() "
-                "AND create_time > unixepoch() - 15 AND is_mailed >= (@allow_email <> 0)"),
-      kTooMany);
-  if (!call.GetFlag("allow_email")) CountForAddress(call, "texts");
   const std::string mail = call.FindText("SELECT email FROM user WHERE uid = asker()");
   const std::string code = MakeDigits(6);
   call.Set("_code", code);
   call.Set("_receiver", call.GetFlag("allow_email") ? LowerAscii(mail) : number);
-  // Strangers who ask for codes to somebody else's phone don't use up its owner's.
-  const std::string codes = "codes to " + GetMailbox(call.Get("_receiver"));
-  GuessAsStranger(call, codes + " for " + call.Get("_guest"), codes, [] { return false; });
   call.Change(
       "REPLACE INTO phone_code (uid, phone, code, create_time, is_mailed, receiver) "
       "VALUES (asker(), :phone_number, :_code, unixepoch(), @allow_email <> 0, :_receiver)");
@@ -595,23 +513,9 @@ void VerifyPhone(Call& call) {
               "AND code = :verify_code AND create_time > unixepoch() - 600",
               kInvalid);
   const bool is_new = call.Has("SELECT 1 FROM user WHERE uid = asker() AND NOT is_verified");
-  call.Set("_receiver", call.FindText("SELECT receiver FROM phone_code WHERE uid = asker()"));
-  const bool is_other = call.Has(
-      "SELECT 1 FROM user WHERE uid = asker() "
-      "AND :_receiver NOT IN (confirmed_phone, confirmed_mailbox)");
-  // Whoever has many accounts gets past what is counted for each.
-  constexpr int kMaxAccounts = 5;
-  call.Set("_left", MakeLeftKey(call.Get("_receiver")));
-  Call::Require(call.FindNumber("SELECT count(*) + coalesce((SELECT count FROM guess "
-                                "WHERE key = :_left), 0) FROM user WHERE uid <> asker() "
-                                "AND mailbox(:_receiver) IN "
-                                "(confirmed_phone, mailbox(confirmed_mailbox), former_phone) "
-                                "AND :_receiver <> ''") < kMaxAccounts);
-  if (is_new) CountForAddress(call, "confirmed accounts");
-  if (is_other && !is_new) WarnOwner(call, call.asker, "驗證過的電話或信箱換了");
   EndTextedPasswords(call);
   call.Change(
-      "UPDATE user SET is_verified = 1, phone = :phone_number, former_phone = '', "
+      "UPDATE user SET is_verified = 1, phone = :phone_number, "
       "(confirmed_phone, confirmed_mailbox) = (SELECT iif(is_mailed, '', receiver), "
       "iif(is_mailed, receiver, '') FROM phone_code WHERE uid = asker()) WHERE uid = asker()");
   if (is_new) AdmitNewcomer(call, call.asker);
@@ -664,11 +568,8 @@ void SendCustomMail(Call& call) {
     text += "\n" + std::string(key) + ": " + line;
   }
   text += "\n\n" + call.GetRequired("content", 20'000);
-  constexpr int64_t kTimeToRead = 20'000;
-  call.copied += kTimeToRead;
-  call.after_commit.push_back([&outbox = call.services.outbox, sender = call.asker, text] {
-    outbox.SendToService(sender, text);
-  });
+  call.after_commit.push_back(
+      [&outbox = call.services.outbox, text] { outbox.SendToService(text); });
 }
 
 void AppBuild(Call& call) {
@@ -717,26 +618,20 @@ bool HasValidContactData(const Call& call) {
   return call.Get("email").empty() || IsMail(call.Get("email"));
 }
 
-void WarnOwner(Call& call, const std::string& uid, const std::string& change) {
-  call.Set("_warned", uid);
-  const std::string mail =
-      call.FindText("SELECT aid FROM login WHERE uid = :_warned AND auth_type = 1");
-  // The address may be a stranger's. Whoever has just read the same so often needs no more of it.
-  constexpr int kSeconds = 1800;
-  if (mail.empty() || !Count(call, change + uid, kMaxGuesses, kSeconds)) return;
-  call.after_commit.push_back([&outbox = call.services.outbox, mail, change] {
-    outbox.SendMail(
-        mail, "你的 Quorli 帳號：" + change +
-                  "。\n如果不是你，請按「忘記密碼」，用信裡的臨時密碼登入，再檢查帳號裡的資料。");
-  });
-}
-
-bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right, int most) {
-  Call::Require(CountGuess(call, key, most), kTooMany);
+// Each count is committed at once: a refusal doesn't undo it, and parallel guesses see it.
+bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right) {
+  constexpr char kMost[] = "40";
+  const Values guess{{"key", Sha256Hex(key)}, {"most", kMost}};
+  call.Change("DELETE FROM guess WHERE last_time < unixepoch() - 300");
+  const bool may_try = call.database.Change(
+      "INSERT INTO guess VALUES (:key, 1, unixepoch()) "
+      "ON CONFLICT DO UPDATE SET count = count + 1 WHERE count < @most",
+      guess);
+  call.Commit();
+  Call::Require(may_try, kTooMany);
   // Only this one is forgotten: who knows one word could otherwise try others without end.
   const auto forget = [&] {
-    call.database.Change("UPDATE guess SET count = count - 1 WHERE key = :key",
-                         {{"key", Sha256Hex(key)}});
+    call.database.Change("UPDATE guess SET count = count - 1 WHERE key = :key", guess);
     call.Commit();
   };
   try {
@@ -749,37 +644,20 @@ bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_r
   return true;
 }
 
-bool GuessAsStranger(Call& call, const std::string& stranger, const std::string& thing,
-                     const std::function<bool()>& is_right) {
-  constexpr int kMostOfStrangers = 5 * kMaxGuesses;
-  return Guess(call, stranger, [&] { return Guess(call, thing, is_right, kMostOfStrangers); });
-}
-
-void RequireWord(Call& call, std::string_view statement, int refusal, const std::string& thing) {
-  const std::string person = "word " + FindGuesser(call);
-  const auto is_right = [&] { return call.Has(statement); };
-  Call::Require(thing.empty() ? Guess(call, person, is_right)
-                              : GuessAsStranger(call, person, "word for " + thing, is_right),
-                refusal);
-}
-
-std::string FindGuesser(Call& call) {
-  return call.FindText(
-      "SELECT coalesce(nullif(mailbox(confirmed_phone || confirmed_mailbox), ''), uid) FROM user "
-      "WHERE uid = asker()");
+void RequireWord(Call& call, std::string_view statement, int refusal) {
+  Call::Require(Guess(call, "word " + call.asker, [&] { return call.Has(statement); }), refusal);
 }
 
 Session StartSession(Database& database, const std::string& uid, const std::string& device) {
   constexpr int kMaxSessions = 20;
-  const Session session{uid, Base64UrlEncode(RandomBytes(24)), Base64UrlEncode(RandomBytes(24)),
-                        device.substr(0, 100)};
+  const Session session{uid, Base64UrlEncode(RandomBytes(24)), Base64UrlEncode(RandomBytes(24))};
   database.Change(
       "INSERT INTO session (token, uid, key, create_time, device) "
       "VALUES (:token, :uid, :key, unixepoch(), :device)",
       {{"token", Sha256Hex(session.token)},
        {"uid", uid},
        {"key", session.key},
-       {"device", session.device}});
+       {"device", device.substr(0, 100)}});
   // A device that signs in again and again ends its own old sessions, not those of the others.
   database.Change(
       "DELETE FROM session WHERE uid = :uid AND token <> :token AND token NOT IN ("
@@ -792,12 +670,11 @@ Session StartSession(Database& database, const std::string& uid, const std::stri
 std::optional<Session> FindSession(Database& database, const std::string& uid,
                                    const std::string& token) {
   Rows rows = database.Find(
-      "SELECT key, device, is_verified FROM session JOIN user USING (uid) "
+      "SELECT key, is_verified FROM session JOIN user USING (uid) "
       "WHERE token = :token AND uid = :uid",
       {{"token", Sha256Hex(token)}, {"uid", uid}});
   if (!rows.Next()) return std::nullopt;
-  return Session{uid, token, std::string(rows.GetText(0)), std::string(rows.GetText(1)),
-                 rows.GetNumber(2) != 0};
+  return Session{uid, token, std::string(rows.GetText(0)), rows.GetNumber(1) != 0};
 }
 
 const ServerArea& Accounts() {

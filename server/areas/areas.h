@@ -64,24 +64,12 @@ bool TakeName(Call& call, const std::string& field, std::string_view current,
 // Whether the request's "email", "phone" and postal address are fit for a profile.
 bool HasValidContactData(const Call& call);
 
-// Returns whether the request knows the secret that `key` names. After so many wrong guesses, all
-// are refused unchecked for a while.
-inline constexpr int kMaxGuesses = 8;
-bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right,
-           int most = kMaxGuesses);
-// Counts the wrong guesses of each stranger, and those of all together, who have more of them: so
-// nobody alone keeps the others out.
-bool GuessAsStranger(Call& call, const std::string& stranger, const std::string& thing,
-                     const std::function<bool()>& is_right);
+// Returns whether the request knows the secret that `key` names. After 40 wrong guesses within five
+// minutes, all are refused unchecked until these are over.
+bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_right);
 // For whatever opens by a word, such as a gift code: the statement finds it, or the call is
-// refused. All wrong words of the asker are counted together. People choose short ones: for these
-// `thing` names what they open, and the wrong ones of all askers are counted for that as well.
-void RequireWord(Call& call, std::string_view statement, int refusal,
-                 const std::string& thing = "");
-// Who tries: the same for all accounts that one phone or mailbox has confirmed.
-std::string FindGuesser(Call& call);
-// Tells the account's owner by mail what has changed, since somebody else may have done it.
-void WarnOwner(Call& call, const std::string& uid, const std::string& change);
+// refused. All wrong words of the asker are counted together.
+void RequireWord(Call& call, std::string_view statement, int refusal);
 
 // Tells a room's members what the sender has done, after the commit. Clients tell each other too,
 // but not while they have no line, nor when the sender has lost the right to it meanwhile.

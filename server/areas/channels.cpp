@@ -307,7 +307,7 @@ Grant Admit(Call& call) {
       RequireWord(call,
                   "SELECT 1 FROM channel WHERE id = :channel_sn AND password <> '' "
                   "AND password = :join_answer",
-                  kWrongAnswer, call.Get("channel_sn"));
+                  kWrongAnswer);
       break;
     case 2:
       RequireWord(call,

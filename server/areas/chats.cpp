@@ -414,8 +414,6 @@ void SendChat(Call& call) {
                      "SELECT id FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"),
                  .is_shared = call.GetFlag("shared"),
                  .key = call.Get("_call_key")});
-  call.copied += call.FindNumber(
-      "SELECT length(CAST(text AS BLOB)) FROM quoted_post WHERE chat_id = :_new_id");
   if (root.empty()) NotifyMentioned(call);
 }
 

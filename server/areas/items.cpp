@@ -224,8 +224,7 @@ void RedeemCode(Call& call) {
   const auto find = [&](const char* what) {
     return call.FindNumber("SELECT " + std::string(what) + kCode);
   };
-  RequireWord(call, "SELECT 1 FROM gift_code WHERE code = upper(:code)", kNotFound,
-              "gifts from " + call.Get("_guest"));
+  RequireWord(call, "SELECT 1 FROM gift_code WHERE code = upper(:code)", kNotFound);
   Call::Require(!call.Has("SELECT 1 FROM gift_use WHERE code = upper(:code) AND uid = asker()"),
                 kUsedBefore);
   Call::Require(find("start_time <= unixepoch()") == 1, kTooEarly);

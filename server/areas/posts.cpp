@@ -636,8 +636,6 @@ void AddKeep(Call& call) {
         "content, size, duration, " +
         std::string(is_chat ? "(SELECT channel_id FROM room WHERE id = room_id)" : "channel_id") +
         " FROM " + source + " WHERE id = :_source");
-    call.copied += call.FindNumber(
-        "SELECT length(CAST(text || image || content AS BLOB)) FROM keep WHERE id = :_new_id");
     call.AnswerList<Keep>("keep", "SELECT * FROM my_keep WHERE id = :_new_id");
     if (call.Get("_root").empty()) call.Set("_root", call.Get("_new_id"));
   }

@@ -420,7 +420,6 @@ void SetPayee(Call& call) {
       "coalesce(nullif(:idImage, ''), (SELECT idImage FROM old), ''), "
       "coalesce(nullif(:healthyCardImage, ''), (SELECT healthInsuranceImage FROM old), ''), "
       "coalesce(nullif(:bankImage, ''), (SELECT accountImage FROM old), ''))");
-  WarnOwner(call, call.asker, "收款資料改過了");
   const std::vector<std::string> photos = FindDocumentPhotos(call);
   for (const std::string& photo : old_photos) {
     if (!std::ranges::count(photos, photo)) DeleteUpload(call, photo);
@@ -542,7 +541,7 @@ int64_t Discount(Call& call, const std::string& channel, int64_t price) {
   constexpr char kPercent[] =
       "SELECT percent FROM discount WHERE channel_id = :_discount_channel "
       "AND code = upper(:discount_code)";
-  RequireWord(call, kPercent, kNoSuchDiscount, "discount in " + channel);
+  RequireWord(call, kPercent, kNoSuchDiscount);
   call.Set("_discount", call.FindText(kPercent));
   return price - price * call.GetNumber("_discount") / 100;
 }
@@ -633,8 +632,7 @@ void TakeOtherPurchase(Call& call, const std::string& app, const std::string& pr
   const std::string hash = call.FindText(
       "SELECT password FROM ex_account WHERE app_id = @_other_app "
       "AND account = :account");
-  const std::string thing = "app " + app + " " + call.Get("account");
-  const bool is_owner = GuessAsStranger(call, FindGuesser(call) + " " + thing, thing, [&] {
+  const bool is_owner = Guess(call, "app " + app + " " + call.Get("account"), [&] {
     bool is_right = false;
     call.RunUnlocked([&] { is_right = VerifyPassword(call.Get("passwd"), hash); });
     return is_right;

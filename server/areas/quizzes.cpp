@@ -231,12 +231,6 @@ void CloneQuiz(Call& call, const std::string& quiz, const std::string& bank) {
       "INSERT INTO quiz (id, bank_id, text, answer, seq, image, vedio, description) "
       "SELECT :_new_quiz, :_new_bank, text, answer, seq, image, vedio, "
       "description FROM quiz WHERE id = :_old_quiz");
-  // What is answered of an option besides its words takes 90 bytes.
-  call.copied += call.FindNumber(
-      "SELECT length(CAST(text || image || description || coalesce((SELECT "
-      "group_concat(text || image) FROM quiz_option WHERE quiz_id = quiz.id), '') AS BLOB)) "
-      "+ 90 * (SELECT count(*) FROM quiz_option WHERE quiz_id = quiz.id) "
-      "FROM quiz WHERE id = :_old_quiz");
   for (const std::string& option :
        call.FindTexts("SELECT id FROM quiz_option WHERE quiz_id = :_old_quiz")) {
     call.Set("_option", option);

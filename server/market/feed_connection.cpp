@@ -14,8 +14,6 @@ namespace {
 
 constexpr size_t kMaxRequest = 8 << 10;
 constexpr size_t kMaxQueued = 8 << 20;
-constexpr size_t kMaxSubscriptions = 30;
-constexpr int kMaxPushesBeforeSignIn = 15;
 
 // HTTP and STOMP write their headers alike. The name is given in lower case.
 std::string FindHeader(std::string_view head, const std::string& name) {
@@ -57,7 +55,6 @@ FeedConnection::~FeedConnection() {
 
 bool FeedConnection::Serve(MarketMoment now) {
   now_ = now;
-  if (pushes_before_sign_in_ > kMaxPushesBeforeSignIn) return false;
   if (!framing_) return ReadUpgrade();
   return wslay_event_recv(framing_) == 0 && wslay_event_send(framing_) == 0 &&
          wslay_event_get_queued_msg_length(framing_) <= kMaxQueued &&
@@ -119,16 +116,13 @@ void FeedConnection::OnFrame(std::string_view frame) {
 }
 
 void FeedConnection::Subscribe(const std::string& id, const std::string& destination) {
-  const bool has_room = destinations_.size() < kMaxSubscriptions &&
-                        wslay_event_get_queued_msg_length(framing_) <= kMaxQueued;
-  const auto body = has_room ? WriteTopic(destination, now_, Detail::kSnapshot) : std::nullopt;
+  const auto body = WriteTopic(destination, now_, Detail::kSnapshot);
   if (!body) return Send("ERROR\nmessage:The subscription is not possible\n\n");
   destinations_[id] = destination;
   SendMessage(id, destination, *body);
 }
 
 void FeedConnection::Push(MarketMoment now, Updates* updates) {
-  if (!is_signed_in_) ++pushes_before_sign_in_;
   for (const auto& [id, destination] : destinations_) {
     auto& [body, totals] = (*updates)[destination];
     if (body.empty()) {

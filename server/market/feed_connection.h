@@ -21,7 +21,6 @@ class FeedConnection {
   FeedConnection(const FeedConnection&) = delete;
 
   int socket() const { return socket_; }
-  bool has_subscribed() const { return !destinations_.empty(); }
   bool WantsToWrite() const { return framing_ && wslay_event_want_write(framing_); }
   // Reads and writes what the socket allows. Returns false when the connection is over.
   bool Serve(MarketMoment now);
@@ -47,7 +46,6 @@ class FeedConnection {
   std::string upgrade_;
   wslay_event_context_ptr framing_ = nullptr;
   MarketMoment now_;
-  int pushes_before_sign_in_ = 0;
   bool is_signed_in_ = false;
   std::map<std::string, std::string> destinations_;  // by subscription id
 };

@@ -23,7 +23,6 @@ constexpr char kJson[] = "application/json; charset=utf-8";
 constexpr int kUnauthorized = 401, kNotFound = 404;
 constexpr int kMaxRows = 999;
 constexpr size_t kMaxForm = 4096;
-constexpr size_t kMaxConnections = 500;
 
 // The reports about one listing. A "*" in the path stands for its code.
 const struct {
@@ -150,10 +149,6 @@ void MarketServer::RunFeed() {
     for (int socket;
          (socket = accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;) {
       connections.emplace_back(socket, tokens_);
-      if (connections.size() <= kMaxConnections) continue;
-      // The oldest without a subscription makes room, or else the oldest of all.
-      const auto idle = std::ranges::find(connections, false, &FeedConnection::has_subscribed);
-      connections.erase(std::next(idle) == connections.end() ? connections.begin() : idle);
     }
     const MarketMoment now = MarketMoment::Now();
     if (std::exchange(pushed, now) != now) {

@@ -1,6 +1,5 @@
 #include "server/net/http_server.h"
 
-#include <arpa/inet.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -71,19 +70,6 @@ httplib::Server::HandlerResponse RefuseBadRequests(const httplib::Request& reque
     return httplib::Server::HandlerResponse::Unhandled;
   }
   return httplib::Server::HandlerResponse::Handled;
-}
-
-// One line has any number of the newer kind of addresses: homes get all that begin with the same 56
-// bits, or fewer.
-std::string FindLine(std::string address) {
-  std::erase(address, ' ');
-  in6_addr line{};
-  if (inet_pton(AF_INET6, address.c_str(), &line) != 1 || IN6_IS_ADDR_V4MAPPED(&line)) {
-    return address;
-  }
-  std::fill_n(line.s6_addr + 7, 9, 0);
-  char text[INET6_ADDRSTRLEN];
-  return inet_ntop(AF_INET6, &line, text, sizeof text);
 }
 
 // Uploads leave a rest of the disk for what people say and buy.
@@ -193,15 +179,18 @@ bool ReadMultipart(const httplib::ContentReader& read, Backend& backend, Form* f
 }  // namespace
 
 HttpServer::HttpServer(int port) {
+  constexpr size_t kThreads = 64;   // the library's own 8 are held up by slow films
+  constexpr int kMostSilence = 20;  // seconds
+  server_.new_task_queue = [] { return new httplib::ThreadPool(kThreads); };
+  server_.set_keep_alive_max_count(1);  // another request might never come, and keeps a thread
+  server_.set_read_timeout(kMostSilence);
+  server_.set_write_timeout(kMostSilence);
   server_.set_pre_routing_handler(RefuseBadRequests);
   int listener = -1;
   server_.set_socket_options([&](socket_t socket) {
     // Not what the library does by itself: that would let two servers share a port.
     const int on = 1;
     setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-    // Answers that nobody takes would otherwise fill megabytes each.
-    const int unread = 256 << 10;
-    setsockopt(socket, SOL_SOCKET, SO_SNDBUF, &unread, sizeof unread);
     listener = socket;
   });
   server_.set_tcp_nodelay(true);
@@ -215,7 +204,7 @@ HttpServer::HttpServer(int port) {
 HttpServer::~HttpServer() { Stop(); }
 
 void HttpServer::Stop() {
-  server_.Close();
+  server_.stop();
   if (thread_.joinable()) thread_.join();
 }
 
@@ -371,13 +360,8 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
   std::optional<int64_t> based_on;
   if (request.has_header("Based-On"))
     ReadValue(request.get_header_value("Based-On"), based_on.emplace());
-  // A client can name others before its own, but none behind the one that the proxy has added.
-  constexpr char kAddresses[] = "X-Forwarded-For";
-  const size_t lines = request.get_header_value_count(kAddresses);
-  const std::string addresses = request.get_header_value(kAddresses, lines ? lines - 1 : 0);
-  const Backend::Reply reply =
-      backend_->Answer(request.matches[1].str(), form.parameters, std::move(form.uploaded), key,
-                       based_on, FindLine(addresses.substr(addresses.rfind(',') + 1)));
+  const Backend::Reply reply = backend_->Answer(request.matches[1].str(), form.parameters,
+                                                std::move(form.uploaded), key, based_on);
   if (reply.text.empty()) {
     response.status = 404;
     return;

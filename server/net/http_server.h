@@ -6,7 +6,6 @@
 #include <thread>
 
 #include "server/backend.h"
-#include "server/net/patient_server.h"
 
 namespace quorli {
 
@@ -43,7 +42,7 @@ class HttpServer {
   // The playlist, a segment or the recording of a class.
   void SendStream(const httplib::Request& request, httplib::Response& response);
 
-  PatientServer server_;
+  httplib::Server server_;
   int port_ = 0;
   Backend* backend_ = nullptr;
   std::string examples_;

@@ -12,9 +12,7 @@
 #include <cerrno>
 #include <cstring>
 #include <stdexcept>
-#include <tuple>
 
-#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "server/areas/areas.h"
 #include "server/sessions.h"
@@ -28,18 +26,8 @@ constexpr std::string_view kMarker = "\xCD\xAB";
 constexpr size_t kHeaderSize = 4;
 constexpr size_t kPieceSize = 8188;
 constexpr size_t kMaxFrame = 65535;
-constexpr size_t kMaxLogin = 1000;
 constexpr size_t kMaxMessage = 1 << 20;
 constexpr size_t kMaxWaiting = 8 << 20;  // for a client that doesn't read
-constexpr size_t kMaxWaitingInAll = 200 << 20;
-constexpr size_t kMaxConnections = 4000;
-
-// How many messages a client may send at once, and how many a second in the long run. What others
-// get for one may be much longer than what was sent.
-constexpr double kMaxAllowance = 200;
-constexpr double kAllowanceASecond = 50;
-constexpr double kBytesOfOne = 300;
-constexpr int kTickMilliseconds = 200;
 
 enum class Command : char { kLogin = 0, kLogout = 1, kJoin = 2, kMessage = 3 };
 
@@ -108,12 +96,10 @@ struct RelayServer::Connection {
   std::string waiting;   // to be sent
   uint32_t watched = EPOLLIN;
   bool is_dead = false;
-  double allowance = kMaxAllowance;
 
   int login_id = 0;  // 0 while nobody is logged in
   std::string uid;
   std::string token;
-  int64_t begin = ClockMilliseconds();
   std::map<std::string, std::string> watching;  // rooms, and their schedules
 };
 
@@ -218,10 +204,9 @@ void RelayServer::RunPosted() {
 }
 
 void RelayServer::Run() {
-  int64_t next_tick = 0;
   while (!is_ending_) {
     epoll_event events[256];
-    const int count = epoll_wait(poll_, events, std::size(events), kTickMilliseconds);
+    const int count = epoll_wait(poll_, events, std::size(events), -1);
     for (int i = 0; i < count; ++i) {
       const int descriptor = events[i].data.fd;
       if (descriptor == wake_) {
@@ -231,10 +216,6 @@ void RelayServer::Run() {
       } else if (const auto found = connections_.find(descriptor); found != connections_.end()) {
         Serve(*found->second, events[i].events);
       }
-    }
-    if (ClockMilliseconds() >= next_tick) {
-      next_tick = ClockMilliseconds() + kTickMilliseconds;
-      RefillAllowances();
     }
     SendWaiting();
     Try([this] { CloseDeadConnections(); });  // those that are left follow in the next round
@@ -252,24 +233,7 @@ void RelayServer::Accept() {
     auto connection = std::make_unique<Connection>();
     connection->socket = client;
     connections_.emplace(client, std::move(connection));
-    if (connections_.size() > kMaxConnections) MakeRoom();
   }
-}
-
-// Whoever has most connections loses the oldest one. Those who haven't logged in yet count as one
-// person, who comes first among equals.
-void RelayServer::MakeRoom() {
-  const auto strangers = std::ranges::count_if(connections_, [](const auto& entry) {
-    return !entry.second->is_dead && !entry.second->login_id;
-  });
-  const auto found = std::ranges::max_element(connections_, {}, [&](const auto& entry) {
-    const Connection& other = *entry.second;
-    const int64_t count = other.is_dead    ? 0
-                          : other.login_id ? std::ssize(logins_.at(other.uid))
-                                           : strangers;
-    return std::tuple(count, other.login_id == 0, -other.begin);
-  });
-  found->second->is_dead = true;
 }
 
 void RelayServer::Serve(Connection& connection, uint32_t events) {
@@ -277,11 +241,9 @@ void RelayServer::Serve(Connection& connection, uint32_t events) {
   HandleMessages(connection);
 }
 
-// Reads one buffer at a time, so that a flooding client can't starve the others.
 void RelayServer::ReadFrom(Connection& connection) {
   char buffer[65536];
-  const size_t most = connection.login_id ? sizeof buffer : kMaxLogin;
-  const ssize_t size = recv(connection.socket, buffer, most, 0);
+  const ssize_t size = recv(connection.socket, buffer, sizeof buffer, 0);
   if (size > 0) {
     connection.received.append(buffer, size);
   } else if (size == 0 || (errno != EAGAIN && errno != EINTR)) {
@@ -291,11 +253,10 @@ void RelayServer::ReadFrom(Connection& connection) {
 
 void RelayServer::HandleMessages(Connection& connection) {
   std::string_view rest = connection.received;
-  while (!connection.is_dead && connection.allowance >= 1 && rest.size() >= kHeaderSize) {
+  while (!connection.is_dead && rest.size() >= kHeaderSize) {
     const size_t length = uint8_t(rest[2]) | size_t{uint8_t(rest[3])} << 8;
     const size_t size = length > 0 ? length : kPieceSize;
-    const size_t most = connection.login_id ? kMaxMessage : kMaxLogin;
-    if (!rest.starts_with(kMarker) || connection.message.size() + size > most) {
+    if (!rest.starts_with(kMarker) || connection.message.size() + size > kMaxMessage) {
       connection.is_dead = true;
       break;
     }
@@ -303,16 +264,14 @@ void RelayServer::HandleMessages(Connection& connection) {
     connection.message.append(rest.substr(kHeaderSize, size));
     rest.remove_prefix(kHeaderSize + size);
     if (length == 0) continue;
-    connection.allowance -= 1;
     const std::string message = std::exchange(connection.message, {});
     try {
       Try([&] { Handle(connection, message); });
     } catch (const BadMessage&) {
-      // Nothing is written about it: strangers could fill the disk.
+      // It says nothing to anybody.
     }
   }
   connection.received.erase(0, connection.received.size() - rest.size());
-  Watch(connection);
 }
 
 void RelayServer::Handle(Connection& connection, std::string_view message) {
@@ -336,9 +295,8 @@ void RelayServer::LogIn(Connection& connection, std::string_view message) {
   const std::string uid = TakeText(&message);
   const std::string token = TakeText(&message);
   LogOut(connection);
-  constexpr size_t kMaxOfUser = 20;
   const auto session = FindSession(database_, uid, token);
-  if (session && session->is_confirmed && logins_[uid].size() < kMaxOfUser) {
+  if (session && session->is_confirmed) {
     connection.login_id = ++last_login_;
     connection.uid = uid;
     connection.token = token;
@@ -381,7 +339,6 @@ void RelayServer::RelayMessage(Connection& connection, std::string_view message)
   if (!MayRelay(database_, type, room, connection.uid)) return;
   const auto body = ComposeRelay(database_, type, room, connection.uid, request);
   if (!body) return;
-  connection.allowance -= static_cast<double>(body->text.size()) / kBytesOfOne;
   if (type == RelayType::kWatching || type == RelayType::kStoppedWatching) {
     CountViewer(connection, room, body->text, type == RelayType::kWatching);
   } else {
@@ -449,8 +406,7 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
 
 // Updates the epoll events that the connection waits for.
 void RelayServer::Watch(Connection& connection) {
-  const uint32_t wanted =
-      (connection.allowance >= 1 ? EPOLLIN : 0u) | (connection.waiting.empty() ? 0u : EPOLLOUT);
+  const uint32_t wanted = EPOLLIN | (connection.waiting.empty() ? 0u : EPOLLOUT);
   if (wanted == connection.watched) return;
   connection.watched = wanted;
   epoll_event event{.events = wanted, .data = {.fd = connection.socket}};
@@ -458,7 +414,6 @@ void RelayServer::Watch(Connection& connection) {
 }
 
 void RelayServer::SendWaiting() {
-  size_t all = 0;
   for (const auto& [socket, connection] : connections_) {
     std::string& waiting = connection->waiting;
     if (waiting.empty() || connection->is_dead) continue;
@@ -470,27 +425,7 @@ void RelayServer::SendWaiting() {
       connection->is_dead = true;
     }
     if (waiting.size() > kMaxWaiting) connection->is_dead = true;
-    if (!connection->is_dead) all += waiting.size();
     Watch(*connection);
-  }
-  while (all > kMaxWaitingInAll) {
-    Connection& slowest = *std::ranges::max_element(connections_, {}, [](const auto& entry) {
-                             return entry.second->is_dead ? 0 : entry.second->waiting.size();
-                           })->second;
-    slowest.is_dead = true;
-    all -= slowest.waiting.size();
-  }
-}
-
-void RelayServer::RefillAllowances() {
-  constexpr int64_t kTimeToLogIn = 30'000;
-  for (const auto& [socket, connection] : connections_) {
-    connection->is_dead |=
-        connection->login_id == 0 && ClockMilliseconds() - connection->begin > kTimeToLogIn;
-    const bool was_held_back = connection->allowance < 1;
-    connection->allowance = std::min(
-        connection->allowance + kAllowanceASecond * kTickMilliseconds / 1000, kMaxAllowance);
-    if (was_held_back) HandleMessages(*connection);
   }
 }
 

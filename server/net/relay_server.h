@@ -47,7 +47,6 @@ class RelayServer {
   void Post(std::function<void()> work);
   void RunPosted();
   void Accept();
-  void MakeRoom();
   void Serve(Connection& connection, uint32_t events);
   void ReadFrom(Connection& connection);
   void HandleMessages(Connection& connection);
@@ -64,7 +63,6 @@ class RelayServer {
   void Watch(Connection& connection);
   void SendWaiting();
   void CloseDeadConnections();
-  void RefillAllowances();
 
   Database database_;
   int listener_ = -1;

@@ -292,8 +292,7 @@ TEST_F(AccessRules, NoCallAddsDataWithoutEnd) {
       if (call.starts_with("get") || call.starts_with("search")) continue;
       if (call.starts_with("remove") || call.starts_with("del") || call == "leaveChannel") continue;
       // Most of the allowance is used up.
-      server.Query("REPLACE INTO published SELECT column1, 900000, unixepoch() FROM (VALUES ('" +
-                   owner.uid + "'), ('" + owner.uid + " copies'))");
+      server.Query("REPLACE INTO published VALUES ('" + owner.uid + "', 900000, unixepoch())");
       Fields request = MakeRequest(rule);
       for (const char* field : {"text", "content", "reason", "join_answer"}) {
         request.insert(request.begin(), {field, std::string(29'000, 'x')});

@@ -68,19 +68,6 @@ TEST(Accounts, SessionsOutliveTheServerUntilThePasswordChanges) {
   EXPECT_EQ(StateOf(client.Call("getUserData")), 2);
   EXPECT_EQ(StateOf(elsewhere.Call("getUserData")), 1);
   EXPECT_EQ(StateOf(client.Post("signIn", {{"aid", client.uid}, {"token", client.token}})), 2);
-  EXPECT_THAT(ReadOutbox(server), ElementsAre(HasSubstr("密碼改過了"))) << "its owner hears of it";
-}
-
-// It may be a stranger's address.
-TEST(Accounts, WarningsFillNobodysMailbox) {
-  const ServerProcess server;
-  const TestClient client = TestClient::Register(server, "ming@example.com");
-  for (int i = 0; i < 20; ++i) {
-    EXPECT_EQ(StateOf(client.Call("setPayeeData", {{"accountType", "1"}})), 1);
-  }
-  EXPECT_EQ(ReadOutbox(server).size(), 8u);
-  EXPECT_EQ(StateOf(client.Call("modifyPassword", {{"new_pwd", "better456"}})), 1);
-  EXPECT_THAT(ReadOutbox(server), testing::Contains(HasSubstr("密碼改過了"))) << "this is news";
 }
 
 TEST(Accounts, ADeviceThatSignsInAgainAndAgainEndsNoOthersSession) {
@@ -136,53 +123,17 @@ TEST(Accounts, OnlyTheOwnerOfASessionIsHeard) {
   EXPECT_EQ(TextAt(echo, "sig"), "00ab12cd");
 }
 
-TEST(Accounts, WrongPasswordsKeepOutWhoeverTriesThem) {
+TEST(Accounts, APasswordTakesFortyWrongTries) {
   const ServerProcess server;
   TestClient client = TestClient::Register(server, "ming@example.com");
-  const auto sign_in = [&](const std::string& password, const std::string& device,
-                           const std::string& address = "") {
-    client.address = address;
-    return StateOf(client.Post("signIn", {{"auth_type", "1"},
-                                          {"aid", "ming@example.com"},
-                                          {"token", password},
-                                          {"device_id", device}}));
+  const auto sign_in = [&](const std::string& password) {
+    return StateOf(client.SignIn(1, "ming@example.com", password));
   };
-  constexpr int kTooMany = 429;
-  EXPECT_EQ(sign_in("secret123", "mine"), 1);
-  for (int i = 0; i < 8; ++i) EXPECT_EQ(sign_in("x", "thief"), 3);
-  for (int i = 0; i < 50; ++i) EXPECT_EQ(sign_in("x", "thief"), kTooMany);
-  EXPECT_EQ(sign_in("secret123", "new"), 1);
-  // Where the proxy names addresses, another device doesn't help.
-  const auto guess = [&](int i) {
-    return sign_in("x", "thief" + std::to_string(i),
-                   "10.0.0." + std::to_string(i) + ", 2001:db8:0:" + std::to_string(i) + "::1");
-  };
-  for (int i = 0; i < 8; ++i) EXPECT_EQ(guess(i), 3);
-  EXPECT_EQ(guess(8), kTooMany);
-  EXPECT_EQ(sign_in("secret123", "newer", "10.0.0.1"), 1);
-
-  for (int i = 0; i < 24; ++i) EXPECT_EQ(sign_in("x", std::to_string(i)), 3);
-  EXPECT_EQ(sign_in("secret123", "newest"), kTooMany) << "of many strangers";
-  EXPECT_EQ(sign_in("secret123", "mine"), 1);
-  for (int i = 0; i < 8; ++i) EXPECT_EQ(sign_in("x", "mine"), 3);
-  EXPECT_EQ(sign_in("secret123", "mine"), kTooMany);
-}
-
-TEST(Accounts, NobodyTriesAWordWithEveryAccount) {
-  const ServerProcess server;
-  int wrong = 0;
-  for (int i = 0; i < 11; ++i) {
-    const std::string mail = std::to_string(i) + "@example.com";
-    TestClient client = TestClient::Register(server, mail);
-    client.address = "10.0.0.1";
-    for (int j = 0; j < 8; ++j) {
-      wrong += StateOf(client.Post("signIn", {{"auth_type", "1"},
-                                              {"aid", mail},
-                                              {"token", "12345678"},
-                                              {"device_id", "thief"}})) == 3;
-    }
-  }
-  EXPECT_EQ(wrong, 80);
+  EXPECT_EQ(sign_in("secret123"), 1);
+  for (int i = 0; i < 40; ++i) EXPECT_EQ(sign_in("secret12"), 3);
+  EXPECT_EQ(sign_in("secret123"), 429);
+  server.Query("UPDATE guess SET last_time = last_time - 301");
+  EXPECT_EQ(sign_in("secret123"), 1);
 }
 
 // The last one that was sent.
@@ -219,12 +170,6 @@ TEST(Accounts, AForgottenPasswordIsSentOnlyToTheConfirmedPhone) {
     EXPECT_EQ(TextAt(found, "phone_number"), phone.substr(0, 3) + "****" + phone.substr(7));
   }
   EXPECT_THAT(ReadOutbox(server), ElementsAre(testing::StartsWith("To: " + phone + "\n")));
-  TestClient other = TestClient::Register(server, "kai@example.com");
-  other.address = "10.0.0.1";
-  server.Query("UPDATE phone_code SET create_time = 0");
-  for (int i = 0; i < 90; ++i) other.Post("findPassword", {{"email", "ming@example.com"}});
-  EXPECT_EQ(StateOf(other.Call("verifyPhone", {{"phone_number", other.phone()}})), 1)
-      << "only what was sent is counted";
 }
 
 TEST(Accounts, ATextedPasswordEndsWithItsPhone) {
@@ -251,7 +196,7 @@ TEST(Accounts, ATextedPasswordEndsWithItsPhone) {
   }
 }
 
-TEST(Accounts, NobodyIsFloodedWithNewPasswordsOrLosesOneByThem) {
+TEST(Accounts, NobodyLosesANewPasswordByAskingAgain) {
   const ServerProcess server;
   TestClient client = TestClient::Register(server, "ming@example.com");
   client.Call("modifyUserData", {{"name", "小明"}, {"phone", client.phone()}});
@@ -259,44 +204,13 @@ TEST(Accounts, NobodyIsFloodedWithNewPasswordsOrLosesOneByThem) {
   for (const char* call : {"findPassword", "resetNimbraPassword"}) {
     client.Post(call, {{"email", "ming@example.com"}});
     passwords.push_back(ReadPassword(server));
-    for (int i = 0; i < 10; ++i) client.Post(call, {{"email", "MING@example.com"}});
+    EXPECT_EQ(StateOf(client.Post(call, {{"email", "MING@example.com"}})), 1);
   }
-  EXPECT_EQ(ReadOutbox(server).size(), 8 + 8u) << "text messages and mails";
   for (const std::string& password : passwords) {
     EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 1);
     EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 1) << "it stays";
   }
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", passwords.front())), 3) << "replaced";
-}
-
-TEST(Accounts, LettersOfStrangersPushOutNoOthers) {
-  const ServerProcess server;
-  const TestClient client = TestClient::Register(server, "ming@example.com");
-  TestClient guest(server);
-  const Fields letter{{"content", "你好"}};
-  EXPECT_EQ(StateOf(client.Call("sendCustomMail", letter)), 1);
-  for (int i = 0; i < 1000; ++i) {
-    std::filesystem::permissions(
-        server.folder().Write("outbox/20990101-000000-" + std::to_string(i) + "-guest.txt", ""),
-        std::filesystem::perms(0600));
-  }
-  const auto send_many = [&](TestClient guest) {
-    int sent = 0, state = 1;
-    for (; sent < 1000; ++sent) {
-      if ((state = StateOf(guest.Post("sendCustomMail", letter))) != 1) break;
-    }
-    EXPECT_EQ(state, 429);
-    return sent;
-  };
-  int sent = 0, guests = 0;
-  for (int last = 1; last > 0 && guests < 1000; ++guests) {
-    guest.address = "10.0.0." + std::to_string(guests);
-    last = send_many(guest);
-    sent += last;
-  }
-  EXPECT_GT(guests, 5) << "nobody takes what is for all";
-  EXPECT_THAT(sent, testing::AllOf(testing::Gt(10), testing::Lt(200)));
-  EXPECT_THAT(ReadOutbox(server), testing::Contains(HasSubstr("From: " + client.uid)));
 }
 
 TEST(Accounts, ANewcomerProvesAPhoneNumber) {
@@ -314,7 +228,6 @@ TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   };
   EXPECT_EQ(verify("", "0", ""), 2) << "nobody does it for somebody else";
   EXPECT_EQ(verify(client.token, "0", ""), 1);
-  EXPECT_EQ(verify(client.token, "0", ""), 429) << "a moment later";
   const std::string code = TakeCode(server, "0912345678");
   EXPECT_EQ(verify(client.token, "0", "guess"), 12);
   for (int i = 0; i < 2; ++i) {
@@ -324,139 +237,31 @@ TEST(Accounts, ANewcomerProvesAPhoneNumber) {
   EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), 1);
 
   EXPECT_EQ(verify(client.token, "1", ""), 1);
-  EXPECT_EQ(verify(client.token, "1", ""), 429);
   EXPECT_EQ(verify(client.token, "0", TakeCode(server, "ming@example.com")), 1);
   EXPECT_EQ(StateOf(client.Post("findPassword", {{"email", "ming@example.com"}})), 5)
       << "a mail says nothing about the phone";
 }
 
-// Whoever is in an account for a minute could come back by another phone, whatever its owner
-// changes.
-TEST(Accounts, AnOwnerHearsOfEveryNewWayIn) {
+TEST(Accounts, APhoneIsTheSameHoweverItIsWritten) {
   const ServerProcess server;
-  const std::string mail = "ming+shop@example.com";
-  TestClient client = TestClient::Register(server, mail);
-  EXPECT_THAT(ReadOutbox(server), ElementsAre()) << "there was none before";
-  client.Post("resetNimbraPassword", {{"email", mail}});
-  client.SignIn(1, mail, ReadPassword(server));
-  Fields fields{{"uid", client.uid}, {"otp", client.token}, {"phone_number", "0912009120 311"}};
-  EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 12) << "it may arrive at the first ten";
-  fields.back().second = "+886 912-009-120";
-  server.Query("UPDATE phone_code SET create_time = 0");
-  EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1);
-  fields.emplace_back("verify_code", TakeCode(server, "0912009120"));
-  EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1);
-  EXPECT_THAT(ReadOutbox(server).back(), HasSubstr("電話或信箱換了"));
-  client.Post("findPassword", {{"email", mail}});
-  EXPECT_EQ(StateOf(client.SignIn(1, mail, ReadPassword(server))), 1);
-  EXPECT_THAT(ReadOutbox(server).back(), HasSubstr("簡訊裡的臨時密碼"));
-}
-
-TEST(Accounts, OneMailboxOrPhoneConfirmsFive) {
-  const ServerProcess server;
-  const std::vector<const char*> phones = {"0912345000", "0912345001", "0912345002",
-                                           "0912345003", "0912345004", "0912345005"};
+  const TestClient client = TestClient::Register(server, "ming@example.com");
   const struct {
-    const char* receiver;  // a phone, or where the mailbox is
+    const char* phone;
     std::vector<const char*> written;
-  } kCases[] = {{"@gmail.com", phones},
-                {"@example.com", phones},  // where a dot makes the address of another person
-                {"0987654321",
+  } kCases[] = {{"0987654321",
                  {"0987654321", "987654321", "00886987654321", "+886 987-654-321", "8860987654321",
                   "(09) 87654321"}},
                 {"+85291234567",
                  {"85291234567", "0085291234567", "+85291234567", "+852 9123 4567",
                   "(852) 9123-4567", "00852-91234567"}}};
-  int accounts = 0;
-  for (const auto& [receiver, written] : kCases) {
-    const bool is_mailed = *receiver == '@', has_two = std::string(receiver) == "@example.com";
-    for (size_t i = 0; i < written.size(); ++i) {
-      TestClient client(server);
-      const std::string mail = (!is_mailed ? "kai"
-                                : i % 2    ? "K.ai+"
-                                           : "Kai+") +
-                               std::to_string(++accounts) + (is_mailed ? receiver : "@example.com");
-      client.Post("newAccount",
-                  {{"auth_type", "1"}, {"aid", mail}, {"token", "secret123"}, {"device_id", mail}});
-      client.SignIn(1, mail, "secret123");
-      Fields fields{{"uid", client.uid},
-                    {"otp", client.token},
-                    {"phone_number", written[i]},
-                    {"allow_email", is_mailed ? "1" : "0"}};
-      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), 1) << written[i];
-      fields.back().second = "0";
-      fields.emplace_back("verify_code", TakeCode(server, is_mailed ? mail : receiver));
-      EXPECT_EQ(StateOf(client.Post("verifyPhone", fields)), i < 5 || has_two ? 1 : 10)
-          << written[i];
-      client.Post("resetNimbraPassword", {{"email", mail}});
-      EXPECT_EQ(StateOf(client.SignIn(1, mail, ReadPassword(server))), 1);
-      if (i % 2) client.Call("deleteAccount");  // which makes no room for another at once
+  for (const auto& [phone, written] : kCases) {
+    for (const char* number : written) {
+      EXPECT_EQ(StateOf(client.Call("verifyPhone", {{"phone_number", number}})), 1) << number;
+      EXPECT_NE(TakeCode(server, phone), "") << number;
     }
   }
-}
-
-// Anybody can name anybody's phone and mail address.
-TEST(Accounts, StrangersDoNotUseUpTheCodesOfANewcomer) {
-  const ServerProcess server;
-  int accounts = 0;
-  const auto ask = [&](const std::string& address, const std::string& device, const char* by_mail) {
-    TestClient client(server);
-    client.address = address;
-    const DocNode account = client.Post(
-        "newAccount", {{"auth_type", "1"},
-                       {"aid", "kai+" + std::to_string(++accounts) + "@example.com"},
-                       {"token", "secret123"},
-                       {"device_id", device.empty() ? std::to_string(accounts) : device}});
-    return StateOf(client.Post("verifyPhone", {{"uid", TextAt(account, "user_sn")},
-                                               {"otp", TextAt(account, "otp")},
-                                               {"phone_number", "0912345678"},
-                                               {"allow_email", by_mail}}));
-  };
-  for (int i = 0; i < 9; ++i) EXPECT_EQ(ask("10.0.0.1", "", "0"), i < 8 ? 1 : 429);
-  EXPECT_EQ(ask("10.0.0.2", "", "0"), 1);
-  for (int i = 0; i < 8; ++i) EXPECT_EQ(ask("", "stranger's", "1"), 1);
-  EXPECT_EQ(ask("", "newcomer's", "1"), 1) << "without a proxy that names addresses";
-}
-
-TEST(Accounts, OneAddressIsGoodForASchoolClassButNotForACrowd) {
-  const ServerProcess server;
-  TestClient client(server);
-  int count = 0;
-  const auto make = [&](const std::string& address) {
-    client.address = address;
-    const std::string number = std::to_string(++count);
-    const DocNode account = client.Post("newAccount", {{"auth_type", "1"},
-                                                       {"aid", number + "@example.com"},
-                                                       {"token", "secret123"},
-                                                       {"device_id", number}});
-    if (StateOf(account) == 1) client.uid = TextAt(account, "user_sn");
-    if (StateOf(account) == 1) client.token = TextAt(account, "otp");
-    return StateOf(account);
-  };
-  const auto verify = [&](const std::string& address, const std::string& code) {
-    client.address = address;
-    return StateOf(client.Post("verifyPhone", {{"uid", client.uid},
-                                               {"otp", client.token},
-                                               {"phone_number", std::to_string(900000000 + count)},
-                                               {"verify_code", code}}));
-  };
-  const auto ask_for_text = [&](const std::string& address) {
-    ++count;
-    server.Query("DELETE FROM phone_code");
-    return verify(address, "");
-  };
-  const auto confirm = [&](const std::string& address) {
-    ask_for_text("10.1.0." + std::to_string(count));
-    server.Query("UPDATE user SET is_verified = 0");
-    return verify(address, TakeCode(server, "0" + std::to_string(900000000 + count)));
-  };
-  const std::function<int(const std::string&)> steps[] = {make, ask_for_text, confirm};
-  for (const auto& step : steps) {
-    int done = 0;
-    while (done < 100 && step("10.0.0.1") == 1) ++done;
-    EXPECT_THAT(done, testing::AllOf(testing::Ge(40), testing::Lt(100)));
-    EXPECT_EQ(step("10.0.0.2"), 1);
-  }
+  EXPECT_EQ(StateOf(client.Call("verifyPhone", {{"phone_number", "0912009120 311"}})), 12)
+      << "it may arrive at the first ten";
 }
 
 // Anybody can register anybody's address.
@@ -589,19 +394,18 @@ TEST(Accounts, WhoReadsTheMailOfAnAddressOwnsTheAccount) {
   elsewhere.SignIn(3, "xue", token);
   elsewhere.Call("bindAccount", {{"auth_type", "6"}, {"email", mail}, {"token", "secret123"}});
   EXPECT_EQ(TextAt(elsewhere.SignIn(3, "xue", token), "uid"), thief.uid);
-  EXPECT_THAT(ReadOutbox(server).back(), HasSubstr("登入方式")) << "whoever reads it is told";
 
   TestClient owner(server);
   owner.Post("resetNimbraPassword", {{"email", mail}});
   const std::string password = ReadPassword(server);
   EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 1);
   EXPECT_EQ(StateOf(thief.SignIn(1, mail, ReadPassword(server))), 1);
-  for (int i = 0; i < 9; ++i) {
+  for (int i = 0; i < 41; ++i) {
     thief.Post("signIn", {{"auth_type", "1"}, {"aid", mail}, {"token", "x"}});
   }
   EXPECT_EQ(TextAt(owner.SignIn(1, mail, password), "uid"), thief.uid);
   EXPECT_EQ(StateOf(thief.Call("getUserData")), 2);
-  thief.address = "10.0.0.1";  // where nobody has guessed yet
+  server.Query("DELETE FROM guess");
   EXPECT_EQ(StateOf(thief.SignIn(1, mail, "secret123")), 3);
   EXPECT_EQ(StateOf(elsewhere.SignIn(3, "xue", token)), 5);
   EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 5);

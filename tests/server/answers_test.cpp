@@ -143,7 +143,7 @@ TEST_F(AskedAgain, WhoOnlyAsksWhatHasBecomeOfItDoesNothing) {
 TEST_F(AskedAgain, AWrongPasswordCountsOnce) {
   TestClient visitor(server);
   NewKey(visitor);
-  for (int i = 0; i < 20; ++i) {
+  for (int i = 0; i < 45; ++i) {
     EXPECT_EQ(StateOf(visitor.SignIn(1, "guest@example.com", "secret321")), 3);
   }
   NewKey(visitor);

@@ -692,13 +692,9 @@ TEST_F(Channels, ParallelGuessesOfAPasswordAreCounted) {
   const std::string id = Create({{"is_public", "0"}, {"auth_type", "1"}, {"join_passwd", "弦"}});
   {
     std::vector<std::jthread> guesses;
-    for (int i = 0; i < 12; ++i) guesses.emplace_back([&] { Join(guest, id, "錯"); });
+    for (int i = 0; i < 44; ++i) guesses.emplace_back([&] { Join(guest, id, "錯"); });
   }
   EXPECT_EQ(Join(guest, id, "弦"), 429);
-  // When many have guessed, all others wait, but a try that nobody looks at counts for nobody.
-  server.Query("UPDATE guess SET count = 40 WHERE count > 0");
-  for (int i = 0; i < 9; ++i) EXPECT_EQ(Join(stranger, id, "弦"), 429);
-  server.Query("DELETE FROM guess WHERE count = 40");
   EXPECT_EQ(Join(stranger, id, "弦"), 1);
 }
 

@@ -118,7 +118,7 @@ TEST_F(Files, ALargeFileComesWithItsTicket) {
   EXPECT_EQ(send(unused, "another"), "");
 }
 
-TEST_F(Files, NobodyUploadsWithoutEnd) {
+TEST_F(Files, PicturesThatNoProgramShowsAreRefused) {
   const auto upload = [&](const std::string& name, size_t size) {
     return StateOf(Upload({{"image", std::string(size, 'x'), name, ""}}));
   };
@@ -126,23 +126,6 @@ TEST_F(Files, NobodyUploadsWithoutEnd) {
   EXPECT_EQ(upload("photo.jpg", 19'000'000), 1);
   EXPECT_EQ(upload("photo.jpg", 21'000'000), kTooLarge);
   EXPECT_EQ(upload("notes.pdf", 21'000'000), 1);
-
-  server.Query("UPDATE file SET size = 2110000000");
-  EXPECT_EQ(upload("notes.pdf", 80'000'000), kTooLarge);
-  EXPECT_EQ(upload("photo.jpg", 5'000'000), 1) << "a smaller one still fits";
-  const std::string ticket =
-      TextAt(Upload({{"gcp_filename", "film.mp4", "", ""}}), "gcp_data/token");
-  const std::string film =
-      "--x\r\n\r\n{}\r\n--x\r\n\r\n" + std::string(80'000'000, 'v') + "\r\n--x--\r\n";
-  const auto send = [&] {
-    return MakeHttpClient(server)
-        .Post("/QuorleApi2.0/storage/upload", {{"Authorization", "Bearer " + ticket}}, film,
-              "multipart/related; boundary=x")
-        ->status;
-  };
-  EXPECT_EQ(send(), kTooLarge);
-  server.Query("UPDATE file SET create_time = create_time - 8 * 86400");
-  EXPECT_EQ(send(), 200);
 }
 
 TEST_F(Files, OnlyThoseOfMembersReachTheDisk) {

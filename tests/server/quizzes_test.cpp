@@ -87,20 +87,6 @@ TEST_F(Quizzes, AClonedBankIsACopy) {
   EXPECT_EQ(TextAt(copy, "list/quizlist/text"), "1 + 1");
 }
 
-// The answer to a letter is much longer than that.
-TEST_F(Quizzes, NobodyCopiesManyOptionsWithoutEnd) {
-  owner.Call("setQuiz", {{"bank_id", bank}, {"text", "1 + 1"}});
-  server.Query(
-      "WITH RECURSIVE n AS (SELECT 1 AS i UNION ALL SELECT i + 1 FROM n WHERE i < 10000) "
-      "INSERT INTO quiz_option SELECT 'option' || i, quiz.id, i, 'a', '' FROM n, quiz "
-      "WHERE bank_id = '" +
-      bank + "'");
-  const Fields copy{{"bank_id", bank}, {"target_type_id", channel}};
-  EXPECT_EQ(StateOf(owner.Call("cloneQuizBank", copy)), 1);
-  owner.Call("cloneQuizBank", copy);
-  EXPECT_EQ(StateOf(owner.Call("cloneQuizBank", copy)), 503);
-}
-
 TEST_F(Quizzes, TheServerCountsTheReward) {
   const std::string activity = TextAt(guest.Call("getQuizActivityList"), "quizactive_list/id");
   const auto coins = [&] { return std::stoi(TextAt(guest.Call("getUserData"), "user/coins")); };

@@ -8,15 +8,12 @@
 #include <unistd.h>
 
 #include <cstdlib>
-#include <fstream>
 #include <stdexcept>
 
 #include "kit/base/string_list.h"
 #include "tests/support/paths.h"
 
 extern char** environ;
-
-extern "C" size_t __sanitizer_get_heap_size() __attribute__((weak));
 
 namespace quorli {
 namespace {
@@ -110,17 +107,6 @@ std::string ServerProcess::Query(const std::string& statements) const {
   }
   sqlite3_close(database);
   return rows;
-}
-
-int ServerProcess::GetPeakMemory() const {
-  // Sanitizers keep what the server has given back.
-  if (__sanitizer_get_heap_size) return 0;
-  std::ifstream status("/proc/" + std::to_string(server_.process) + "/status");
-  std::string word;
-  int kilobytes = 0;
-  while (status >> word && word != "VmHWM:") continue;
-  status >> kilobytes;
-  return kilobytes / 1024;
 }
 
 int ServerProcess::GetPort(const std::string& name) const {

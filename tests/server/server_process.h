@@ -28,7 +28,6 @@ class ServerProcess {
   const TemporaryFolder& folder() const { return folder_; }
   // Runs statements on its data. Returns the rows, one a line.
   std::string Query(const std::string& statements) const;
-  int GetPeakMemory() const;  // in megabytes
   // From the line that it says when it is ready.
   const std::string& Get(const std::string& name) const { return line_.at(name); }
   int call_port() const { return GetPort("api_server"); }

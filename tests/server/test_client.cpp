@@ -77,7 +77,6 @@ DocNode TestClient::Post(const std::string& name, const Fields& fields) const {
   httplib::Headers headers;
   if (!call_key.empty()) headers.emplace("Idempotency-Key", call_key);
   if (edition > 0) headers.emplace("Edition", std::to_string(edition));
-  if (!address.empty()) headers.emplace("X-Forwarded-For", address);
   const auto result = client.Post("/QuorleApi2.0/api/" + name + ".do", headers, body,
                                   "application/x-www-form-urlencoded");
   is_repeated = result && result->get_header_value("Idempotency") == "repeated";

@@ -38,7 +38,6 @@ class TestClient {
   // For the calls from now on.
   std::string call_key;
   int edition = 0;
-  std::string address;               // as the proxy before the server names it
   mutable bool is_repeated = false;  // the last call was answered before
 
  private:

@@ -79,7 +79,6 @@ void PhoneVerifyUI::SendCode() {
         [this](const Reply& reply) {
           const bool says_nothing = !reply.answered() || reply.Is(CommonRefusal::kTooMany);
           if (says_nothing) return Tell(ExplainFailure(reply));
-          if (reply.Is(CommonRefusal::kNotAllowed)) return Tell(Text::TooManyAccounts);
           if (!reply.ok()) return Tell(Text::WrongCode);
           Tell(Text::PhoneVerified, [this] { SignInAndLeave(GetGameCenter()->auth_type()); });
         });
