@@ -59,6 +59,7 @@ CREATE TABLE IF NOT EXISTS chat (
 CREATE UNIQUE INDEX IF NOT EXISTS chat_by_room ON chat (room_id, seq);
 CREATE INDEX IF NOT EXISTS chat_by_room_id ON chat (room_id, id);
 CREATE INDEX IF NOT EXISTS chat_by_time ON chat (room_id, create_time);
+CREATE INDEX IF NOT EXISTS chat_by_key ON chat (sending_key) WHERE sending_key <> '';
 CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
 -- They hold "hidden" as well, so that counting reads the index alone.
 CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq, hidden) WHERE NOT hidden;
@@ -387,6 +388,10 @@ void SendChat(Call& call) {
     call.SetField("session_sn",
                   call.FindText("SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0"));
   }
+  // Whoever got no answer may send it again days later, when the first answer is forgotten.
+  call.Set("_new_id", call.FindText("SELECT id FROM chat WHERE sending_key = :_call_key "
+                                    "AND sending_key <> '' AND sender = asker()"));
+  if (call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :_new_id")) return;
   Call::Require(!call.Has("SELECT 1 FROM deserted_room WHERE id = :session_sn"), kNotFound);
   Call::Require(call.Get("text").size() <= kMaxText, kInvalid);
   RequireContent(call);

@@ -30,6 +30,8 @@ TEST_F(AskedAgain, AMessageStandsThereOnce) {
   server.Start();
   EXPECT_EQ(WriteJson(guest.Call("sendChat", words)), WriteJson(first));
   EXPECT_TRUE(guest.is_repeated);
+  server.Query("DELETE FROM answer");  // as after a day
+  EXPECT_EQ(TextAt(guest.Call("sendChat", words), "chat_info/id"), TextAt(first, "chat_info/id"));
   // Meant as another one.
   const std::string key = guest.call_key;
   NewKey(guest);
