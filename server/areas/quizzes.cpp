@@ -3,6 +3,7 @@
 #include "app/backend/records/quiz_fields.h"
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
+#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -365,6 +366,19 @@ void SubmitResponse(Call& call) {
       "unixepoch(), 0) ON CONFLICT (quiz_id, uid) DO UPDATE SET "
       "response_ans = excluded.response_ans, reason = excluded.reason, read_flag = 0, "
       "create_time = excluded.create_time");
+  const std::string channel = call.FindText(
+      "SELECT type_id FROM quiz_bank WHERE id = (SELECT bank_id FROM quiz WHERE id = :quiz_id)");
+  const std::string question = call.FindText("SELECT text FROM quiz WHERE id = :quiz_id");
+  call.Set("_channel", channel);
+  // Any of them may have written it.
+  for (const std::string& uid : call.FindTexts("SELECT uid FROM standing WHERE channel_id = "
+                                               ":_channel AND manages AND uid <> asker()")) {
+    Notify(call, uid,
+           {.text = "對題目有疑問：" + ToPlainText(EscapeHtml(question), 120),
+            .sender = call.asker,
+            .channel = channel,
+            .subject = call.Get("quiz_id")});
+  }
 }
 
 void AnswerDecks(Call& call, const std::string& channel) {
