@@ -261,16 +261,9 @@ void KW_Desktop::ExpectSurprise() {
   surprise_end_ = ClockMilliseconds() + kMillisecondsToAppear + kMillisecondsToNotice;
 }
 
-bool KW_Desktop::IsSurprise() {
-  const int64_t now = ClockMilliseconds();
-  if (now >= surprise_end_) return false;
-  surprise_end_ = std::max(surprise_end_, now + kTripleClickMilliseconds);
-  return true;
-}
-
 bool KW_Desktop::TakeAim(int x, int y, int clicks) {
-  if (IsSurprise()) return false;
   const int64_t now = ClockMilliseconds();
+  if (now < surprise_end_) return false;
   const bool is_hasty =
       now - aim_time_ < kTripleClickMilliseconds && (clicks > 1 || HasButtonChanged({x, y}));
   if (!MoveAim(aim_, ControlAt(x, y), Point{x, y}, is_hasty)) return false;
@@ -280,7 +273,7 @@ bool KW_Desktop::TakeAim(int x, int y, int clicks) {
 
 // Whoever writes in a form goes from field to field with Enter.
 bool KW_Desktop::TakeKeyAim(KW_Control* control, bool again) {
-  if (IsSurprise()) return false;
+  if (ClockMilliseconds() < surprise_end_) return false;
   const KW_Control* const last = key_aim_.control;
   const bool is_writing =
       dynamic_cast<KW_EditBase*>(control) && last && last->project() == control->project();

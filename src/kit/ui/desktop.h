@@ -46,8 +46,7 @@ class KW_Desktop {
   // The same for Enter and the space bar, which press `control`. `again` says that the key is still
   // held, or was pressed twice.
   bool TakeKeyAim(KW_Control* control, bool again);
-  // What comes now has kept the user waiting: no press is aimed at it before they have seen it, nor
-  // while they go on clicking.
+  // What comes now has kept the user waiting: no press is aimed at it before they have seen it.
   void ExpectSurprise();
   // The controls have become something else.
   void LoseAim() { aim_.control = key_aim_.control = nullptr; }
@@ -170,7 +169,6 @@ class KW_Desktop {
   void TellDetached(KW_Control& control);
   void InsertControl(KW_Control& control);
 
-  bool IsSurprise();
   // Whether the button that was pressed at that point says something else now, or has made room for
   // another one of its screen.
   bool HasButtonChanged(Point point) const;

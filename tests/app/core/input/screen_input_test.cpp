@@ -284,15 +284,14 @@ TEST_F(StageFixture, WhatComesLateIsSeenBeforeItIsPressed) {
   Do("click=SaveButton");
   EXPECT_EQ(clicks, 1);
   stage_.manager().desktop().ExpectSurprise();
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < 2; ++i) {
     Do("click=SaveButton");
     Do("key=enter");
+    EXPECT_EQ(clicks, 1);
     stage_.Wait(0.55f);
   }
-  EXPECT_EQ(clicks, 1);
-  stage_.Wait(0.1f);
   Do("click=SaveButton");
-  EXPECT_EQ(clicks, 2);
+  EXPECT_EQ(clicks, 2) << "also for whoever goes on pressing";
 }
 
 // What opens after the first click isn't what the others were aimed at.
