@@ -38,6 +38,14 @@ bool Schedule::HasDeadline() const {
   return IsTimeSet(book_time) && (!IsFree() || IsEarlier(book_time, start_time));
 }
 
+int32_t Schedule::GetValidDays(const ScheduleTicket* ticket) const {
+  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(channel_id);
+  // Free classes are open to all members, with a ticket or without.
+  const bool is_open = IsFree() && !HasDeadline();
+  if (channel && (channel->IsManagedByUser() || (is_open && !channel->NeedsPayment()))) return 0;
+  return ticket && ticket->valid_days >= 0 ? ticket->valid_days : valid_days;
+}
+
 std::string Schedule::GetPlaybackUrl() const {
   if (IsLive()) return video_url;
   return status == ScheduleStatus::kRecorded ? vod_url : "";
@@ -65,21 +73,10 @@ bool ScheduleTicket::CountsFor(const Schedule& schedule) const {
   return schedule.price < 1 || cost < 1 || status == TicketStatus::kPaid;
 }
 
-int32_t ScheduleTicket::GetValidDays(const Schedule& schedule) const {
-  return valid_days < 0 ? schedule.valid_days : valid_days;
-}
-
 std::optional<std::tm> ScheduleTicket::GetValidUntil(const Schedule& schedule) const {
   constexpr int64_t kDay = 86400;
-  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(schedule.channel_id);
-  // Free classes are open to all members, with a ticket or without.
-  const bool is_open = schedule.IsFree() && !schedule.HasDeadline();
-  const bool needs_no_ticket =
-      channel && (channel->IsManagedByUser() || (is_open && !channel->NeedsPayment()));
-  const int32_t days = GetValidDays(schedule);
-  if (schedule.status != ScheduleStatus::kRecorded || days < 1 || needs_no_ticket) {
-    return std::nullopt;
-  }
+  const int32_t days = schedule.GetValidDays(this);
+  if (schedule.status != ScheduleStatus::kRecorded || days < 1) return std::nullopt;
   const bool bought_later = IsEarlier(schedule.start_time, create_time);
   return AddSeconds(bought_later ? create_time : schedule.start_time, days * kDay);
 }

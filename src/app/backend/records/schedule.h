@@ -43,6 +43,8 @@ class Schedule : public Record<Schedule> {
   // at its start or later is none.
   bool HasDeadline() const;
   bool IsBookable() const;
+  // For how long the user may watch the recording, with that ticket or null; 0 is without end.
+  int32_t GetValidDays(const ScheduleTicket* ticket) const;
   // What there is to watch: the stream, or its recording afterwards.
   std::string GetPlaybackUrl() const;
   // Where the one who broadcasts sends the stream.
@@ -96,8 +98,6 @@ class ScheduleTicket : public Record<ScheduleTicket, ImageData> {
 
   // Whether it lets the user in.
   bool CountsFor(const Schedule& schedule) const;
-  // For how long it leads to the recording; 0 is without end.
-  int32_t GetValidDays(const Schedule& schedule) const;
   // Nothing when it never ends.
   std::optional<std::tm> GetValidUntil(const Schedule& schedule) const;
   bool IsExpired(const Schedule& schedule) const;

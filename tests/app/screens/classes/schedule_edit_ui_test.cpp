@@ -359,6 +359,23 @@ TEST_F(ScheduleEditTest, WhoHasATicketSeesForHowLongItLeadsToTheRecording) {
   EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 1)) << "what is sold now";
 }
 
+TEST_F(ScheduleEditTest, MembersWatchTheRecordingOfAFreeClassWithoutEnd) {
+  class_->start_time = AddSeconds(LocalTimeNow(), -3600 * 24 * 40);
+  class_->status = kRecorded;
+  class_->valid_days = 7;
+  class_->vod_url = "https://example.com/film.mp4";
+  OpenClass(class_);
+  Do("see=" + GetText(Text::RecordingForEver));
+  Click("EnterButton");
+  Answer("signupSchedule", R"("ticket":{"id":"t1","schedule_id":"s1"})");
+  Answer("getSchedule");
+  EXPECT_EQ(player_.film, class_->vod_url);
+  Do("key=escape");
+  stage_.Wait(1);
+  OpenClass(class_);
+  Do("see=" + GetText(Text::RecordingForEver));
+}
+
 TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {
   store_.channels.RemoveById(channel_->id);
   class_->status = kLive;

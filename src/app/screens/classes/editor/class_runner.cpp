@@ -151,13 +151,11 @@ void ClassRunner::GoIn() {
 // The film of a class is for all who have a ticket, members or not. Returns whether it plays, and
 // otherwise tells the user why they can't attend.
 bool ClassRunner::AttendWithoutRoom() {
-  if (GetGameCenter()->GetJoinedChannelIds().contains(channel_->id)) {
-    screen_.ShowNotice(Text::ClassRoomIsClosed);
-    return false;
-  }
   const std::string film = schedule_->GetPlaybackUrl();
   if (!IsWebAddress(film)) {
-    screen_.Tell(GetText(Text::JoinForFreeTicket, channel_->name));
+    const bool is_member = GetGameCenter()->GetJoinedChannelIds().contains(channel_->id);
+    is_member ? screen_.ShowNotice(Text::ClassRoomIsClosed)
+              : screen_.Tell(GetText(Text::JoinForFreeTicket, channel_->name));
     return false;
   }
   using enum VideoPlayDialog::Kind;

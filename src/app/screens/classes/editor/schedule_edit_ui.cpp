@@ -65,10 +65,10 @@ void ScheduleEditUI::ShowClass(const Schedule& schedule) {
   SetLabel("DeadlineLabel", DescribeDeadline(schedule));
   SetLabel("PriceLabel",
            schedule.price > 0 ? GetText(Text::ClassPrice, schedule.price) : GetText(Text::Free));
-  // Managers see what is for sale, and others what they have bought.
+  // Managers see what is for sale, and others what they have.
   const RefPtr<ScheduleTicket> ticket = GetGameCenter()->FindScheduleTicket(&schedule);
-  const int32_t days = ticket && !channel()->IsManagedByUser() ? ticket->GetValidDays(schedule)
-                                                               : schedule.valid_days;
+  const int32_t days =
+      channel()->IsManagedByUser() ? schedule.valid_days : schedule.GetValidDays(ticket.get());
   SetLabel("DaysLabel",
            days > 0 ? GetText(Text::RecordingDays, days) : GetText(Text::RecordingForEver));
   SetLongLabel("DescLabel", schedule.text);
