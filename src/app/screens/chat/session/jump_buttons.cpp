@@ -16,6 +16,11 @@ JumpButtons::JumpButtons(ChatSessionUI& screen)
     earlier_id_.clear();
     screen_.ShowChat("", /*jump=*/false);
   };
+  list_panel_.on_key_down = [this, choose = list_panel_.on_key_down](KeyCode key) {
+    if (key != KeyCode::kEnd || !down_.visible()) return choose(key);
+    down_.on_click();
+    return true;
+  };
   back_.on_click = [this] { screen_.ShowChat(std::exchange(earlier_id_, ""), /*jump=*/false); };
   screen.EachFrame([this](float) { Update(); });
   screen.WhenLeft([this] { Reset(); });

@@ -137,11 +137,14 @@ TEST_F(LongRoomTest, GoesToAMessageByOnePageAroundIt) {
 }
 
 TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
-  OpenRoom(700);
-  Do("click=DownPanel");
-  Wait(0.5f);
-  EXPECT_EQ(GetLastInView(), kLast);
-  EXPECT_EQ(room_->unread_count, 0);
+  for (const char* way : {"click=DownPanel", "key=end"}) {
+    OpenRoom(700);
+    Do(way);
+    Wait(0.5f);
+    EXPECT_EQ(GetLastInView(), kLast) << way;
+    EXPECT_EQ(room_->unread_count, 0) << way;
+    Leave();
+  }
 }
 
 TEST_F(LongRoomTest, WhoLooksUpSomethingOldComesBackToWhereTheyReadOn) {
