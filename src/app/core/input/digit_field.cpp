@@ -15,7 +15,7 @@ void SetUpDigitField(KW_Edit& field) {
 
 void SetUpNumberField(KW_Edit& field) {
   SetUpDigitField(field);
-  field.ends_text = [](std::string_view c) { return c != "," && c != " "; };
+  field.ends_text = ".";
 }
 
 }  // namespace quorli

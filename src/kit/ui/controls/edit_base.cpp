@@ -47,7 +47,6 @@ void KW_EditBase::InsertText(std::string_view text) {
 }
 
 void KW_EditBase::OnTextChanged() {
-  ended_at_.reset();
   seen_caret_ = std::string::npos;
   if (on_text_changed) on_text_changed();
 }
@@ -64,11 +63,12 @@ std::string KW_EditBase::TakeAccepted(std::string_view text) {
     } else {
       is_refused = true;
       const bool has_begun = !accepted.empty() || caret() > 0;
-      has_ended |= has_begun && ends_text && ends_text(character);
+      has_ended |= has_begun && character == ends_text;
     }
     text.remove_prefix(character.size());
   }
-  if (has_ended) ended_at_ = caret();
+  ended_at_.reset();
+  if (has_ended) ended_at_ = editor_.selection().start + accepted.size();
   if (is_refused && on_character_refused) on_character_refused();
   return accepted;
 }

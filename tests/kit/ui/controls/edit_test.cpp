@@ -82,14 +82,21 @@ TEST_F(EditTest, OnlyGoodTextGetsIn) {
   clipboard_->text = "NT$ 1,20";
   Type("'7' 'x' '中' C-V");
   EXPECT_EQ(Show(edit), "7120|");
-  // A number ends where something else stands, until it is changed.
-  edit.ends_text = [](std::string_view character) { return character != ","; };
-  const std::pair<const char*, const char*> numbers[] = {{"'2' '5' '.' '5' '0'", "25|"},
-                                                         {"'2' '.' '5' Back '3' '4'", "34|"},
-                                                         {"'x' '7'", "7|"},
-                                                         {"C-V '5'", "1205|"},
-                                                         {"'2' '.' C-A '3'", "3|"}};
-  for (const auto& [keys, result] : numbers) {
+  // A number ends with its point, until it is changed.
+  edit.ends_text = ".";
+  const struct {
+    const char* pasted;
+    const char* keys;
+    const char* result;
+  } numbers[] = {{"", "'2' '5' '.' '5' '0'", "25|"},
+                 {"", "'2' '.' '5' Back '3' '4'", "34|"},
+                 {"", "'2' '.' C-A '3'", "3|"},
+                 {"", "'1' '2' 'q' '0' '0'", "1200|"},
+                 {"NT$ 1,20", "C-V '5'", "1205|"},
+                 {"25.", "C-V '5' '0'", "25|"},
+                 {"25.", "'1' C-A C-V '5' Back '6' '7'", "267|"}};
+  for (const auto& [pasted, keys, result] : numbers) {
+    clipboard_->text = pasted;
     edit.SetText("");
     Type(keys);
     EXPECT_EQ(Show(edit), result) << keys;
