@@ -66,7 +66,7 @@ void PhoneVerifyUI::AskForCode(bool by_mail) {
           Tell(by_mail ? Text::CodeMailed : Text::CodeSent, [this] { code_->SetFocus(); });
           asked_at_ = ClockSeconds();
           ask_button_->Hide();
-          use_mail_->SetVisible(!by_mail);
+          use_mail_->Show();
         });
 }
 

@@ -251,6 +251,13 @@ TEST_F(SignInTest, ANewcomerProvesAPhoneNumberAndIsIn) {
   Answer("verifyPhone");
   EXPECT_EQ(ReadMessage(), GetText(Text::CodeSent));
   EXPECT_FALSE(SeesControl("PhoneVerifyUI", "VerifyButton"));
+  for (int mail = 0; mail < 2; ++mail) {
+    Do("click=UseEmailLabel");
+    EXPECT_EQ(ReadMessage(), GetText(Text::OfferCodeByMail));
+    EXPECT_EQ(Sent("verifyPhone", "allow_email"), "1");
+    Answer("verifyPhone");
+    EXPECT_EQ(ReadMessage(), GetText(Text::CodeMailed));
+  }
   Do("type=111111");
   Do("key=enter");
   Answer("verifyPhone", R"("state":12)");
