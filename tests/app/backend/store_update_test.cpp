@@ -9,6 +9,7 @@
 #include "app/backend/calls/people_calls.h"
 #include "app/backend/calls/post_calls.h"
 #include "app/backend/calls/purchase_calls.h"
+#include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/ticket_calls.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -50,6 +51,13 @@ class StoreUpdateTest : public StoreTest {
     store_->chat_sessions.ReadNode(
         Xml("<l><o><id>20</id><channel_id>10</channel_id><chat_list><id>100</id><seq>1</seq>"
             "</chat_list><chat_list><id>101</id><seq>2</seq></chat_list></o></l>"));
+  }
+  // From the next answer on.
+  void SetServerClock(int hours_ago) {
+    char text[40];
+    const std::tm utc = ToZone(AddSeconds(LocalTimeNow(), -hours_ago * 3600), 0);
+    std::strftime(text, sizeof text, "%a, %d %b %Y %H:%M:%S GMT", &utc);
+    server_.date = text;
   }
   RefPtr<ChatSession> room() { return store_->chat_sessions.FindById("20"); }
 };
@@ -269,10 +277,7 @@ TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
   // The computer's clock is four hours fast.
   store_->schedules.At(0)->start_time = AddSeconds(LocalTimeNow(), -121 * 60);
   const auto hear_of_time = [&](int hours_ago) {
-    char text[40];
-    const std::tm utc = ToZone(AddSeconds(LocalTimeNow(), -hours_ago * 3600), 0);
-    std::strftime(text, sizeof text, "%a, %d %b %Y %H:%M:%S GMT", &utc);
-    server_.date = text;
+    SetServerClock(hours_ago);
     getBlockedUserList(*store_);
     server_.Answer("getBlockedUserList");
     TakeEvents();
@@ -285,6 +290,22 @@ TEST_F(StoreUpdateTest, ClassesAreWarnedOfTheirEndAndThenEnd) {
   EXPECT_THAT(TakeEventIds(),
               ElementsAre(UIEventId::kPlayerWindowChanged, UIEventId::kScheduleStatusChanged));
   EXPECT_EQ(*server_.Find("setScheduleStatus")->GetParam("status"), "2");
+}
+
+// The server's list has it as long as no manager has ended it.
+TEST_F(StoreUpdateTest, AnOverdueClassEndsOnceAlsoByAComputersSlowClock) {
+  SignIn("7");
+  store_->schedule_tickets.ReadNode(Xml("<l><o><id>1</id><schedule_id>30</schedule_id></o></l>"));
+  SetServerClock(/*hours_ago=*/-4);
+  const std::string list = R"("list":[{"id":"30","channel_id":"10","status":1,"hours":3,)"
+                           R"("start_time":")" +
+                           Ago(0) + "\"}]";
+  for (int i = 0; i < 3; ++i) {
+    getScheduleList(*store_, nullptr);
+    server_.Answer("getScheduleList", list);
+    store_->Update(10);
+    EXPECT_THAT(TakeEventIds(), Contains(UIEventId::kScheduleStatusChanged).Times(i == 0 ? 1 : 0));
+  }
 }
 
 // Also when they aren't in its channel.

@@ -44,7 +44,7 @@ void TakeSchedules(GameCenter& store, const Answer& answer) {
   // Its relay may have been missed.
   for (const auto& [schedule, status, stream] : known) {
     const bool has_ended_here = status == ScheduleStatus::kRecorded && schedule->IsLive() &&
-                                IsEarlier(schedule->GetEndTime(), LocalTimeNow()) &&
+                                IsEarlier(schedule->GetEndTime(), store.GetServerNow()) &&
                                 !(schedule->channel && schedule->channel->IsManagedByUser());
     if (has_ended_here) schedule->status = status;
     if (schedule->status != status) {
