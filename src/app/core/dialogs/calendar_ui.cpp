@@ -41,7 +41,6 @@ void CalendarUI::BindControls(ContextObjects& context) {
   context.focus = project().FindObject("CalenderPanel");
 
   grid_ = &context.focus->control();
-  grid_->SetFocusable(true);
   grid_->on_after_draw = [this] { DrawGrid(); };
   grid_->on_key_down = [this](KeyCode key) { return OnKey(key); };
   // The last week of some months lies below the grid.
@@ -109,7 +108,6 @@ void CalendarUI::TurnMonth(int step) {
   } else {
     ShowMonth(shown_.year, month);
   }
-  grid_->SetFocus();
 }
 
 void CalendarUI::MarkDay(int day, bool marked) {
@@ -156,7 +154,6 @@ void CalendarUI::PickDayAfter(int days) {
 }
 
 bool CalendarUI::OnKey(KeyCode key) {
-  if (!IsModal()) return false;
   switch (key) {
     case KeyCode::kLeft:
       return PickDayAfter(-1), true;

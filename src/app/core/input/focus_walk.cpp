@@ -101,7 +101,8 @@ bool FocusWalk::OnKeyDown(KeyCode key) {
     if (!is_used) Go(/*back=*/is_back_tab || key == KeyCode::kLeft, /*to_fields=*/!is_sideways);
     return true;
   }
-  if (MovesInList(key) && (!focus || (!focus->focusable() && !focus->on_key_down))) EnterList();
+  const bool may_leave = focus && !focus->focusable() && !focus->on_key_down;
+  if (focus ? may_leave && MovesInList(key) : is_sideways || MovesInList(key)) EnterList();
   return false;
 }
 

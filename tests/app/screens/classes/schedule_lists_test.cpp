@@ -48,6 +48,22 @@ TEST_F(ScheduleListsTest, TheCalendarHasTheMonthAndWhatElseCanBeBooked) {
   EXPECT_TRUE(FindShown("ScheduleEditUI"));
 }
 
+TEST_F(ScheduleListsTest, TheKeysTurnMonthsAndReachTheClasses) {
+  const std::tm today = LocalTimeNow();
+  auto& list = Open<ScheduleListUI>();
+  KW_Control& next = *list.Require("CalNextPanel");
+  next.SetFocus();
+  for (int i = 0; i < 12; ++i) Do("key=enter");
+  EXPECT_TRUE(next.focused());
+  EXPECT_TRUE(Sees(GetText(Text::YearAndMonth, today.tm_year + 1901, today.tm_mon + 1)));
+  Do("key=left");
+  for (int i = 0; i < 12; ++i) Do("key=enter");
+  Do("key=down");
+  Do("key=enter");
+  stage_.Wait(0.6f);
+  EXPECT_TRUE(FindShown("ScheduleEditUI"));
+}
+
 TEST_F(ScheduleListsTest, TheCalendarOfOneChannelLeavesTheClassesOfOthersInTheStore) {
   AddClass("s2", "別處的課", 0)->channel_id = "8";
   auto& list = MakeChild<ScheduleListUI>(page_);

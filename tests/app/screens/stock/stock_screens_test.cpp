@@ -94,6 +94,10 @@ TEST_F(StockScreens, TheArrowsMoveTheCross) {
   EXPECT_EQ(view().GetCrossRow(), middle - 2);
   Do("key=right");
   EXPECT_EQ(view().GetCrossRow(), middle - 1);
+  for (int i = 0; i < 40; ++i) Do("key=left");
+  EXPECT_EQ(view().GetCrossRow(), middle - 41) << "days that weren't in view";
+  for (int i = 0; i < 60; ++i) Do("key=right");
+  EXPECT_EQ(view().GetCrossRow(), middle + 19);
   Do("key=enter");
   EXPECT_FALSE(view().GetCrossRow());
   Do("key=right");

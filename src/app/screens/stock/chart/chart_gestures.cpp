@@ -83,7 +83,10 @@ bool ChartGestures::MoveCross(KeyCode key) {
   if (!cross_x_ || (key != KeyCode::kLeft && key != KeyCode::kRight)) return false;
   const auto width = static_cast<float>(chart_.width());
   const float row = viewport_ ? viewport_->bar_width() : 60 * width / kTradingSeconds;  // a minute
-  SetCross(std::clamp(*cross_x_ + (key == KeyCode::kLeft ? -row : row), 0.0f, width));
+  const float next = *cross_x_ + (key == KeyCode::kLeft ? -row : row);
+  const float x = std::clamp(next, row / 2, width - row / 2);
+  if (viewport_) viewport_->PanBy(x - next);
+  SetCross(x);
   return true;
 }
 
