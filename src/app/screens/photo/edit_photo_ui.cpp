@@ -58,6 +58,7 @@ void DrawPicture(Bitmap* bitmap, const Rect& place, float brightness = 1) {
   Canvas canvas;
   canvas.color = {brightness, brightness, brightness, 1};
   canvas.MoveTo(place.left, place.top);
+  if (bitmap->has_alpha()) canvas.FillRect(place.width(), place.height());
   canvas.StretchDraw(place.width(), place.height(), *bitmap);
 }
 

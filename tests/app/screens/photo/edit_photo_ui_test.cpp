@@ -270,6 +270,13 @@ TEST_F(EditPhotoTest, TheViewerTurnsPagesAndIsPulledAway) {
   Do("click=NextButton");
   stage_.Wait(2);
   EXPECT_FALSE(Shows("NextButton"));
+  for (const char* key : {"key=left", "key=left", "key=right", "key=right"}) Do(key);
+  EXPECT_EQ(editor_.GetTitle(), "3/3");
+  Do("click=PrevButton");
+  Do("key=left");
+  EXPECT_EQ(editor_.GetTitle(), "1/3");
+  for (const char* key : {"key=right", "key=right"}) Do(key);
+  stage_.Wait(2);
   const Rect fitted = editor_.viewport().GetPlace();
   EXPECT_EQ(fitted.left, 0);
   Turn({100, 300}, 3);
@@ -292,6 +299,13 @@ TEST_F(EditPhotoLookTest, TheFullPictureTakesThePlaceOfItsPreview) {
   EXPECT_EQ(ColorAt(See(), {320, 480})[2], 200);
   EXPECT_EQ(editor_.result_path(), RemoteImageCachePath(address)) << "what would be saved";
   ShutdownImageDownloader();
+}
+
+TEST_F(EditPhotoLookTest, BlackWritingOnATransparentGroundCanBeRead) {
+  SaveImageFile(folder_ / "writing.png", PixelBuffer(40, 40, 4));
+  editor_.SetImages({{folder_ / "writing.png"}}, 0);
+  Show(PhotoTool::kView);
+  EXPECT_EQ(ColorAt(See(), {320, 480}), (std::array{255, 255, 255}));
 }
 
 }  // namespace
