@@ -10,9 +10,7 @@ namespace quorli {
 // Nobody else sees what is on it.
 class MemoryClipboard : public Clipboard {
  public:
-  void GetText(TextHandler on_text) override {
-    is_slow ? void(on_late_text = std::move(on_text)) : on_text(text);
-  }
+  std::optional<std::string> GetText() override { return text; }
   bool SetText(const std::string& new_text) override {
     text = new_text;
     return true;
@@ -23,8 +21,6 @@ class MemoryClipboard : public Clipboard {
   }
 
   std::optional<std::string> text;
-  bool is_slow = false;
-  TextHandler on_late_text;
   std::optional<std::string> picture_file;
 };
 

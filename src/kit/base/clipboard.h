@@ -17,10 +17,8 @@ class Clipboard {
  public:
   virtual ~Clipboard() = default;
 
-  // Hands it over, at once or later: the other program may be busy. Nothing when the clipboard
-  // holds no text.
-  using TextHandler = std::function<void(const std::optional<std::string>& text)>;
-  virtual void GetText(TextHandler on_text) = 0;
+  // Waits for the other program, for a few seconds at most. Nothing when there is no text.
+  virtual std::optional<std::string> GetText() = 0;
   virtual bool SetText(const std::string& text) = 0;
 
   // Whether there is a picture, and no text: tables and documents bring a picture of themselves,

@@ -32,7 +32,6 @@ void KW_EditBase::VisitProperties(PropertyVisitor& visitor) {
 // --- Text ---
 
 bool KW_EditBase::SetText(std::string_view text) {
-  paste_ = nullptr;
   if (!editor_.SetText(CleanText(text))) return false;
   OnTextChanged();
   return true;
@@ -89,19 +88,11 @@ void KW_EditBase::Cut() {
 void KW_EditBase::Paste() {
   Clipboard* const clipboard = GetClipboard();
   if (!allows_paste_ || !clipboard) return;
-  const auto paste = std::make_shared<char>();
-  paste_ = paste;
-  clipboard->GetText([this, paste = std::weak_ptr(paste)](const auto& text) {
-    if (!paste.expired()) InsertPasted(text);
-  });
-}
-
-// Any web page can fill the clipboard. To look through hundreds of megabytes would take minutes.
-void KW_EditBase::InsertPasted(const std::optional<std::string>& pasted) {
-  const std::string_view whole = pasted ? *pasted : std::string_view();
+  const std::string whole = clipboard->GetText().value_or("");
+  // Any web page can fill the clipboard. To look through hundreds of megabytes would take minutes.
   size_t end = std::min<size_t>(whole.size(), 1'000'000);
   while (end < whole.size() && (whole[end] & 0xc0) == 0x80) --end;  // within a character
-  const std::string text = TakeAccepted(CleanText(whole.substr(0, end)));
+  const std::string text = TakeAccepted(CleanText(std::string_view(whole).substr(0, end)));
   if (text.empty()) return;
   editor_.Insert(text);
   CutToLimit();

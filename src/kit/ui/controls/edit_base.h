@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -123,11 +122,9 @@ class KW_EditBase : public KW_BitPanel {
   bool UseClipboardWithKey(KeyCode key);
   bool IsParagraphRightToLeft() const;
   std::string TakeAccepted(std::string_view text);
-  void InsertPasted(const std::optional<std::string>& text);
   void ScrollWhileSelecting();
 
   std::optional<size_t> ended_at_;  // where the caret was then
-  std::shared_ptr<void> paste_;     // the last one. It ends with the text that it was meant for
   const KW_Control* plate_ = nullptr;
   int input_type_ = 0;
   bool shows_hint_when_empty_ = false;

@@ -9,7 +9,6 @@
 #include <memory>
 #include <utility>
 
-#include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/base/tasks/own_thread.h"
@@ -22,10 +21,6 @@
 namespace quorli {
 namespace {
 
-using ReplyPtr = std::shared_ptr<ClipboardReply>;
-
-// So long the program stands still, so that what is typed next comes behind the text.
-constexpr int kReplyMilliseconds = 200;
 constexpr guint kPictureMilliseconds = 20'000;
 
 // The best first. The last is for all others, which nobody here can read.
@@ -35,56 +30,46 @@ constexpr ClipboardImp::PictureType kPictureTypes[] = {
 
 GtkClipboard* GetGtkClipboard() { return gtk_clipboard_get(GDK_SELECTION_CLIPBOARD); }
 
+// Another program's answer. It may still come when nobody waits for it any more.
+struct Answer {
+  bool has_come = false;
+  std::optional<std::string> content = {};
+};
+using AnswerPtr = std::shared_ptr<Answer>;
+
 void Finish(gpointer pointer, std::optional<std::string> content) {
-  const std::unique_ptr<ReplyPtr> reply(static_cast<ReplyPtr*>(pointer));
-  (*reply)->content = std::move(content);
-  (*reply)->has_come = true;
-  if (!(*reply)->on_late) return;
-  RunOnMainThread([on_late = std::exchange((*reply)->on_late, nullptr), reply = *reply] {
-    on_late(reply->content);
-  });
+  const std::unique_ptr<AnswerPtr> answer(static_cast<AnswerPtr*>(pointer));
+  **answer = {.has_come = true, .content = std::move(content)};
 }
 
-// GTK calls back exactly once, with the pointer that `ask` has been given.
-ReplyPtr Ask(const std::function<void(gpointer)>& ask) {
-  const auto reply = std::make_shared<ClipboardReply>();
-  reply->asked_at = g_get_monotonic_time();
-  ask(new ReplyPtr(reply));
-  return reply;
-}
-
-// Whether it has come.
-bool WaitFor(const ClipboardReply& reply) {
-  const auto waited = static_cast<int>((g_get_monotonic_time() - reply.asked_at) / 1000);
-  if (!reply.has_come && waited < kReplyMilliseconds) {
-    GtkHost::WaitUntil([&] { return reply.has_come; }, kReplyMilliseconds - waited);
-  }
-  return reply.has_come;
-}
-
-// GTK gives up by itself, after half a minute.
-void WhenAnswered(ClipboardReply& reply, Clipboard::TextHandler handler) {
-  if (WaitFor(reply)) return handler(reply.content);
-  DebugLog("The program that keeps the clipboard is slow");
-  reply.on_late = [handler = std::move(handler)](const std::optional<std::string>& content) {
-    if (!content) PostNotice(Text::CopyWasKept);
-    handler(content);
-  };
-}
-
-void OnText(GtkClipboard*, const char* text, gpointer reply) {
-  Finish(reply, text ? std::optional<std::string>(text) : std::nullopt);
+void OnText(GtkClipboard*, const char* text, gpointer answer) {
+  Finish(answer, text ? std::optional<std::string>(text) : std::nullopt);
 }
 
 // All content types in one text, each between line breaks.
-void OnContentTypes(GtkClipboard*, GdkAtom* types, int count, gpointer reply) {
+void OnContentTypes(GtkClipboard*, GdkAtom* types, int count, gpointer answer) {
   std::string list = "\n";
   for (int i = 0; i < count; ++i) {
     char* const name = gdk_atom_name(types[i]);
     list.append(name) += '\n';
     g_free(name);
   }
-  Finish(reply, std::move(list));
+  Finish(answer, std::move(list));
+}
+
+// The program stands still meanwhile, so that what is typed next comes behind the text. GTK answers
+// each request once, in the end by itself.
+std::optional<std::string> Ask(const std::function<void(gpointer answer)>& request) {
+  const auto answer = std::make_shared<Answer>();
+  request(new AnswerPtr(answer));
+  if (!GtkHost::WaitUntil([&] { return answer->has_come; })) PostNotice(Text::CopyWasKept);
+  return answer->content;
+}
+
+std::optional<std::string> AskForTypes() {
+  return Ask([](gpointer answer) {
+    gtk_clipboard_request_targets(GetGtkClipboard(), OnContentTypes, answer);
+  });
 }
 
 // Null when there is no picture, or a text beside it.
@@ -116,6 +101,12 @@ class PictureRequest {
 };
 using PictureRequestPtr = std::shared_ptr<PictureRequest>;
 
+// Returns whether the clipboard is ours now.
+bool KeepForOthers() {
+  gtk_clipboard_set_can_store(GetGtkClipboard(), nullptr, 0);
+  return gdk_selection_owner_get(GDK_SELECTION_CLIPBOARD) != nullptr;
+}
+
 PastedPicture SavePicture(const std::string& path, const std::string& content) {
   if (SaveFileAtomically(path, content) && ReadImageInfo(path)) return {.file = path};
   std::remove(path.c_str());
@@ -136,57 +127,32 @@ void OnPicture(GtkClipboard*, GtkSelectionData* data, gpointer pointer) {
 }  // namespace
 
 ClipboardImp::~ClipboardImp() {
-  if (!types_) return;
-  g_signal_handlers_disconnect_by_data(GetGtkClipboard(), this);
-  gtk_clipboard_store(GetGtkClipboard());
+  if (GtkHost::IsRunning()) gtk_clipboard_store(GetGtkClipboard());
 }
 
-bool ClipboardImp::Start() {
-  if (!GtkHost::Init()) return false;
-  if (types_) return true;
-  const auto on_copied = +[](GtkClipboard*, GdkEvent*, ClipboardImp* self) { self->AskForTypes(); };
-  g_signal_connect(GetGtkClipboard(), "owner-change", G_CALLBACK(on_copied), this);
-  AskForTypes();
-  return true;
-}
-
-void ClipboardImp::AskForTypes() {
-  types_ = Ask([](gpointer reply) {
-    gtk_clipboard_request_targets(GetGtkClipboard(), OnContentTypes, reply);
-  });
-}
-
-void ClipboardImp::GetText(TextHandler on_text) {
-  if (Start()) {
-    const bool is_late = !WaitFor(*ReplyPtr(types_));
-    return WhenAnswered(*ReplyPtr(types_), [=](const auto& types) {
-      if (!types) return on_text({});
-      // Some programs hand over their picture to whoever asks for a text.
-      if (FindPictureType(*types)) {
-        if (is_late) PostNotice(Text::CopyWasKept);  // HasBitmap didn't know of it
-        return on_text({});
-      }
-      const ReplyPtr reply =
-          Ask([](gpointer reply) { gtk_clipboard_request_text(GetGtkClipboard(), OnText, reply); });
-      WhenAnswered(*reply, on_text);
-    });
+std::optional<std::string> ClipboardImp::GetText() {
+  if (GtkHost::Init()) {
+    const std::optional<std::string> types = AskForTypes();
+    // Some programs hand over their picture to whoever asks for a text.
+    if (!types || FindPictureType(*types)) return std::nullopt;
+    return Ask(
+        [](gpointer answer) { gtk_clipboard_request_text(GetGtkClipboard(), OnText, answer); });
   }
-  if (!SDL_HasClipboardText()) return on_text({});
+  if (!SDL_HasClipboardText()) return std::nullopt;
   char* const text = SDL_GetClipboardText();
   const std::string result = text;
   SDL_free(text);
-  on_text(result);
+  return result;
 }
 
 bool ClipboardImp::SetText(const std::string& text) {
-  if (!Start()) return SDL_SetClipboardText(text.c_str()) == 0;
+  if (!GtkHost::Init()) return SDL_SetClipboardText(text.c_str()) == 0;
   gtk_clipboard_set_text(GetGtkClipboard(), text.data(), static_cast<int>(text.size()));
-  return OfferOurs();
+  return KeepForOthers();
 }
 
 bool ClipboardImp::HasBitmap() {
-  const bool is_known = Start() && WaitFor(*ReplyPtr(types_));
-  picture_type_ = is_known ? FindPictureType(types_->content.value_or("")) : nullptr;
+  picture_type_ = GtkHost::Init() ? FindPictureType(AskForTypes().value_or("")) : nullptr;
   return picture_type_;
 }
 
@@ -208,7 +174,7 @@ void ClipboardImp::GetBitmap(std::function<void(const PastedPicture& picture)> o
 }
 
 bool ClipboardImp::SetBitmap(const std::string& image_file) {
-  if (!Start()) return false;
+  if (!GtkHost::Init()) return false;
   std::optional<PixelBuffer> pixels = LoadImageFile(image_file);
   if (!pixels) return false;
   MirrorPixels(*pixels, false, true);  // GTK begins at the top
@@ -219,14 +185,7 @@ bool ClipboardImp::SetBitmap(const std::string& image_file) {
   gtk_clipboard_set_image(GetGtkClipboard(), picture);
   g_object_unref(picture);
   g_bytes_unref(bytes);
-  return OfferOurs();
-}
-
-// Returns whether the clipboard is ours now.
-bool ClipboardImp::OfferOurs() {
-  gtk_clipboard_set_can_store(GetGtkClipboard(), nullptr, 0);
-  AskForTypes();
-  return gdk_selection_owner_get(GDK_SELECTION_CLIPBOARD) != nullptr;
+  return KeepForOthers();
 }
 
 }  // namespace quorli

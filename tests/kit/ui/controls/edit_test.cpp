@@ -112,19 +112,6 @@ TEST_F(EditTest, OnlyGoodTextGetsIn) {
   EXPECT_EQ(Show(edit), "[a b|]");
 }
 
-TEST_F(EditTest, ATextThatComesLateIsPastedWhereItBelongs) {
-  KW_Edit& edit = AddEdit("");
-  edit.SetFocus();
-  clipboard_->is_slow = true;
-  Type("'a' C-V 'b'");
-  clipboard_->on_late_text("1");
-  EXPECT_EQ(Show(edit), "ab1|");
-  Type("C-V");
-  edit.SetText("another draft");
-  clipboard_->on_late_text("2");
-  EXPECT_EQ(edit.text(), "another draft");
-}
-
 TEST_F(EditTest, PointerSelects) {
   KW_Edit& edit = AddEdit("one two");
   int menus = 0;

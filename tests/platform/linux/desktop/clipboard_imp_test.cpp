@@ -55,12 +55,6 @@ class ClipboardTest : public testing::Test {
     _exit(127);
   }
 
-  // What has come when the call returns.
-  std::optional<std::string> GetText() {
-    const auto pasted = std::make_shared<std::optional<std::string>>();
-    clipboard_.GetText([=](const auto& text) { *pasted = text; });
-    return *pasted;
-  }
   std::string PastePicture() {
     std::optional<std::string> file;
     clipboard_.GetBitmap([&](const auto& picture) { file = picture.file; });
@@ -76,12 +70,12 @@ class ClipboardTest : public testing::Test {
 TEST_F(ClipboardTest, ExchangesTextsWithOtherPrograms) {
   const std::string text = "你好\nQuorli 🐟";
   EXPECT_TRUE(clipboard_.SetText(text));
-  EXPECT_EQ(GetText(), text);
+  EXPECT_EQ(clipboard_.GetText(), text);
   EXPECT_FALSE(clipboard_.HasBitmap());
   EXPECT_EQ(PasteElsewhere("UTF8_STRING"), text);
 
   CopyElsewhere("UTF8_STRING", folder_.Write("text", "別的程式"));
-  EXPECT_TRUE(session_.WaitUntil([&] { return GetText() == "別的程式"; }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.GetText() == "別的程式"; }));
 }
 
 TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
@@ -89,7 +83,7 @@ TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
   const std::string file = folder_ / "picture.png";
   ASSERT_TRUE(SaveImageFile(file, picture));
   EXPECT_TRUE(clipboard_.SetBitmap(file));
-  EXPECT_EQ(GetText(), std::nullopt);
+  EXPECT_EQ(clipboard_.GetText(), std::nullopt);
   const std::string pasted = folder_.Write("pasted", PasteElsewhere("image/png"));
   EXPECT_EQ(LoadImageFile(pasted).value_or(PixelBuffer()).bytes, picture.bytes);
 
@@ -125,7 +119,6 @@ TEST_F(ClipboardTest, GoesOnWhileAPictureIsHandedOver) {
   const pid_t other = OfferElsewhere(file, "image/png");
   EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
   kill(other, SIGSTOP);
-  EXPECT_TRUE(clipboard_.HasBitmap()) << "it has said so before";
   std::optional<std::string> pasted;
   clipboard_.GetBitmap([&](const auto& picture) { pasted = picture.file; });
   EXPECT_FALSE(pasted) << "the program would stand still";
@@ -153,43 +146,30 @@ TEST_F(ClipboardTest, PrefersTheTextToAPictureOfIt) {
   GtkClipboard* const clipboard = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
   gtk_clipboard_set_with_data(clipboard, types, 2, give, forget, &picture);
   EXPECT_FALSE(clipboard_.HasBitmap());
-  EXPECT_EQ(GetText(), "3.14");
+  EXPECT_EQ(clipboard_.GetText(), "3.14");
   gtk_clipboard_clear(clipboard);
 }
 
 TEST_F(ClipboardTest, KeepsWhatItHasWhenAPictureCantBeRead) {
   clipboard_.SetText("text");
   EXPECT_FALSE(clipboard_.SetBitmap(folder_ / "missing.png"));
-  EXPECT_EQ(GetText(), "text");
+  EXPECT_EQ(clipboard_.GetText(), "text");
 }
 
-TEST_F(ClipboardTest, GoesOnWhileAProgramHangsAndTakesItsTextLater) {
+TEST_F(ClipboardTest, WaitsForABusyProgramButNotForever) {
   const std::string file = folder_.Write("text", "seen once");
-  const pid_t other = OfferElsewhere(file);
-  EXPECT_TRUE(session_.WaitUntil([&] { return GetText() == "seen once"; }));
-  kill(other, SIGSTOP);
-  std::string pasted;
-  clipboard_.GetText([&](const auto& text) { pasted = text.value_or(""); });
-  EXPECT_EQ(pasted, "") << "the program would stand still";
-  kill(other, SIGCONT);
-  EXPECT_TRUE(session_.WaitUntil([&] { return pasted == "seen once"; }));
-  kill(other, SIGKILL);
-  waitpid(other, nullptr, 0);
-}
-
-TEST_F(ClipboardTest, SaysSoWhenAPictureIsOfferedTooLate) {
-  const std::string file = folder_ / "picture.png";
-  ASSERT_TRUE(SaveImageFile(file, MakePicture()));
-  const pid_t other = OfferElsewhere(file, "image/png");
-  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
+  pid_t other = OfferElsewhere(file);
+  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.GetText() == "seen once"; }));
   kill(other, SIGSTOP);
   EventRecorder events;
-  ClipboardImp fresh;
-  fresh.GetText([](const auto&) {});
-  EXPECT_FALSE(fresh.HasBitmap());
-  kill(other, SIGCONT);
-  EXPECT_TRUE(session_.WaitUntil(
-      [&] { return std::ranges::count(events.TakeIds(), UIEventId::kNoticeRequested) > 0; }));
+  EXPECT_EQ(clipboard_.GetText(), std::nullopt);
+  EXPECT_GT(std::ranges::count(events.TakeIds(), UIEventId::kNoticeRequested), 0);
+  const auto wake = +[](gpointer other) -> gboolean {
+    kill(*static_cast<pid_t*>(other), SIGCONT);
+    return G_SOURCE_REMOVE;
+  };
+  g_idle_add(wake, &other);
+  EXPECT_EQ(clipboard_.GetText(), "seen once");
   kill(other, SIGKILL);
   waitpid(other, nullptr, 0);
 }

@@ -120,7 +120,7 @@ TEST(WindowInputTest, WheelCountsInNotches) {
 
 class PictureClipboard : public Clipboard {
  public:
-  void GetText(TextHandler on_text) override { on_text({}); }
+  std::optional<std::string> GetText() override { return std::nullopt; }
   bool SetText(const std::string&) override { return false; }
   bool HasBitmap() override { return true; }
 };
