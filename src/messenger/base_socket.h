@@ -82,9 +82,6 @@ class TLSSocket final : public BaseSocket {
   int Receive(std::span<char> buffer) override;
   const Socket& socket() const override { return tcp_.socket(); }
 
-  // Whether Connect has found a server, but heard nothing from it that belongs to TLS.
-  bool is_other_protocol() const { return is_other_protocol_; }
-
  private:
   struct Session;
 
@@ -95,7 +92,6 @@ class TLSSocket final : public BaseSocket {
   TCPSocket tcp_;
   std::unique_ptr<Session> session_;
   size_t blocked_size_ = 0;  // of the write that has to be repeated
-  bool is_other_protocol_ = false;
 };
 
 }  // namespace quorli

@@ -14,58 +14,38 @@ constexpr uint16_t kDefaultPort = 12341;
 
 enum Command : uint8_t { kLogin = 0, kLogout = 1, kJoin = 2, kMessage = 3 };
 
-bool TakePrefix(std::string_view* text, std::string_view prefix) {
-  if (!text->starts_with(prefix)) return false;
-  text->remove_prefix(prefix.size());
-  return true;
-}
-
-bool ConnectTo(BaseSocket& socket, const HostAndPort& target, std::chrono::seconds patience) {
-  const ConnectDeadline deadline(patience, /*cancelled=*/nullptr);
-  if (socket.Connect(target.host, target.port, deadline)) return true;
-  DebugLog("No connection to the chat server: %s", socket.last_error().c_str());
-  return false;
+std::shared_ptr<BaseSocket> ConnectTo(std::string_view server, const std::string& ca_file) {
+  constexpr std::string_view kSecure = "tls://";
+  const bool is_secure = server.starts_with(kSecure);
+  if (is_secure) server.remove_prefix(kSecure.size());
+  const std::optional<HostAndPort> target = ParseHostAndPort(server, kDefaultPort);
+  if (!target) return nullptr;
+  std::shared_ptr<BaseSocket> socket = std::make_shared<TCPSocket>();
+  if (is_secure) socket = std::make_shared<TLSSocket>(ca_file);
+  const ConnectDeadline deadline(std::chrono::seconds(15), /*cancelled=*/nullptr);
+  if (socket->Connect(target->host, target->port, deadline)) return socket;
+  DebugLog("No connection to the chat server: %s", socket->last_error().c_str());
+  return nullptr;
 }
 
 }  // namespace
-
-CBuddyChatCommunicator::Line CBuddyChatCommunicator::OpenLine(std::string_view server,
-                                                              const std::string& ca_file,
-                                                              const std::string& secure_host) {
-  constexpr std::chrono::seconds kPatience(15), kPatienceForTls(5);
-  const bool may_be_plain = TakePrefix(&server, "any://");
-  const bool is_plain = !may_be_plain && !TakePrefix(&server, "tls://");
-  const std::optional<HostAndPort> target = ParseHostAndPort(server, kDefaultPort);
-  if (!target) return {};
-  if (!is_plain) {
-    const auto socket = std::make_shared<TLSSocket>(ca_file);
-    if (ConnectTo(*socket, *target, may_be_plain ? kPatienceForTls : kPatience)) {
-      return {socket, std::string(may_be_plain ? server : "")};
-    }
-    if (!may_be_plain || server == secure_host || !socket->is_other_protocol()) return {};
-    DebugLog("The chat server doesn't speak TLS: whoever listens can take the account");
-  }
-  const auto socket = std::make_shared<TCPSocket>();
-  return {ConnectTo(*socket, *target, kPatience) ? socket : nullptr};
-}
 
 void CBuddyChatCommunicator::Connect(const std::string& host) {
   if (connect_state_ == ConnectState::kConnecting) return;
   host_ = host;
   connect_state_ = ConnectState::kConnecting;
-  const bool is_begun = !host.empty() && RunOnOwnThread([=, ca_file = ca_file_, known = secure_host,
-                                                         client = WeakRef(this)] {
-    RunOnMainThread([client, line = OpenLine(host, ca_file, known)] {
-      if (client) client->OnConnectEnded(line);
-    });
-  });
-  if (!is_begun) OnConnectEnded({});
+  const bool is_begun =
+      !host.empty() && RunOnOwnThread([=, ca_file = ca_file_, client = WeakRef(this)] {
+        RunOnMainThread([client, socket = ConnectTo(host, ca_file)] {
+          if (client) client->OnConnectEnded(socket);
+        });
+      });
+  if (!is_begun) OnConnectEnded(nullptr);
 }
 
-void CBuddyChatCommunicator::OnConnectEnded(const Line& line) {
-  if (!line.secure_host.empty()) secure_host = line.secure_host;
-  if (line.socket) {
-    TCP::Connect(line.socket);
+void CBuddyChatCommunicator::OnConnectEnded(std::shared_ptr<BaseSocket> socket) {
+  if (socket) {
+    TCP::Connect(std::move(socket));
   } else {
     connect_state_ = ConnectState::kFailed;
   }

@@ -31,11 +31,8 @@ class CBuddyChatCommunicator : public TCP {
   explicit CBuddyChatCommunicator(std::string ca_file = {}) : ca_file_(std::move(ca_file)) {}
 
   // "host" or "host:port", or one of these behind "tls://". Whoever listens on any other line can
-  // take the account. Behind "any://" stands a server that may not speak TLS. Nothing happens while
-  // it is connecting.
+  // take the account. Nothing happens while it is connecting.
   void Connect(const std::string& host);
-  // The last server behind "any://" that has spoken TLS. From then on it has to.
-  std::string secure_host;
   // Connects to the same host again, unless there is a connection or will be one.
   void Reconnect();
   // Every frame, after Poll. Asks the server something from time to time, since proxies cut a line
@@ -63,13 +60,8 @@ class CBuddyChatCommunicator : public TCP {
  private:
   friend class WeakRef<CBuddyChatCommunicator>;
 
-  struct Line {
-    std::shared_ptr<BaseSocket> socket = nullptr;  // null after a failure
-    std::string secure_host = {};                  // when it is another than before
-  };
-  static Line OpenLine(std::string_view server, const std::string& ca_file,
-                       const std::string& secure_host);
-  void OnConnectEnded(const Line& line);
+  // The socket is null after a failure.
+  void OnConnectEnded(std::shared_ptr<BaseSocket> socket);
   void DropConnection();
   void ForgetLogin();
   bool IsCurrent(int32_t login_id) const { return chat_ && chat_->login_id == login_id; }

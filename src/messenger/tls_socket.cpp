@@ -121,8 +121,6 @@ bool TLSSocket::Connect(const std::string& host, uint16_t port, const ConnectDea
     return false;
   }
   while (const int error = mbedtls_ssl_handshake(&session_->ssl)) {
-    is_other_protocol_ = session_->ssl.state <= MBEDTLS_SSL_SERVER_HELLO &&
-                         error != MBEDTLS_ERR_SSL_FATAL_ALERT_MESSAGE;
     if (ToResult(error) != kWouldBlock) return Fail(error);
     if (!deadline.Wait(handle(), error == MBEDTLS_ERR_SSL_WANT_READ ? POLLIN : POLLOUT)) {
       return Fail(MBEDTLS_ERR_SSL_TIMEOUT);

@@ -281,33 +281,6 @@ TEST_F(BuddyChatClientTest, TellsNothingToAServerWithoutTls) {
   WaitUntil([&] { return client_->connect_state() == ConnectState::kFailed; });
 }
 
-TEST_F(BuddyChatClientTest, DoesWithoutTlsOnlyWhereItWasNeverSpoken) {
-  client_->Connect("any://" + server_.host());
-  server_.Accept();
-  server_.Disconnect();
-  server_.Accept();
-  WaitUntil([&] { return client_->connect_state() == ConnectState::kConnected; });
-  LogIn();
-
-  const TlsEnd proxy(server_.port());
-  const std::string host = "localhost:" + proxy.port();
-  client_ = std::make_unique<CBuddyChatCommunicator>();
-  client_->Connect("any://" + host);
-  WaitUntil([&] { return client_->connect_state() == ConnectState::kFailed; });
-  EXPECT_EQ(client_->secure_host, "") << "the system doesn't know the certificate";
-  client_ = std::make_unique<CBuddyChatCommunicator>(proxy.ca_file());
-  Connect("any://" + host);
-  LogIn();
-  EXPECT_EQ(client_->secure_host, host);
-
-  client_ = std::make_unique<CBuddyChatCommunicator>();
-  client_->secure_host = server_.host();
-  client_->Connect("any://" + server_.host());
-  server_.Accept();
-  server_.Disconnect();
-  WaitUntil([&] { return client_->connect_state() == ConnectState::kFailed; });
-}
-
 TEST_F(BuddyChatClientTest, TellsWhenNobodyAnswers) {
   client_->Connect("127.0.0.1:1");
   WaitUntil([&] { return client_->connect_state() == ConnectState::kFailed; });

@@ -19,7 +19,6 @@
 #include "kit/base/digest.h"
 #include "kit/base/string_list.h"
 #include "kit/base/value_text.h"
-#include "messenger/buddy_chat_client.h"
 
 namespace quorli {
 namespace {
@@ -229,7 +228,6 @@ void GameCenter::SerializeState(Document& document) {
   document.Field("read_nimbra_eula", read_nimbra_eula);
   document.Field("sort_chatroom_by_time", sort_chatroom_by_time);
   document.Field("push_notif_token", push_notif_token);
-  document.Field("secure_chat_server", messenger_->secure_host);
   document.Field("auth_type", auth_type_);
   document.Secret("otp", otp_);
   document.Secret("key", key_);

@@ -13,8 +13,7 @@ std::string GetServerBase(std::string_view server);
 std::string GetServerRoot(std::string_view server);
 
 // Where the chat server is, for CBuddyChatCommunicator. Its line carries what the user is signed in
-// with, so it is encrypted whenever the calls are, unless the server can't do that or the settings
-// say "tcp://host".
+// with, so it is encrypted whenever the calls are, unless the settings say "tcp://host".
 std::string GetChatServer(std::string_view chat_server, std::string_view api_server);
 
 // The host in an address or in "host:port".

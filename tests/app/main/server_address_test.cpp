@@ -30,16 +30,16 @@ TEST(ServerAddressTest, OnlyServersNearbyAreReachedWithoutEncryption) {
 TEST(ServerAddressTest, TheChatLineIsAsSafeAsTheCalls) {
   constexpr const char* kCases[][3] = {
       // api_server, chat_server, the line
-      {"community.example", "", "any://community.example"},
-      {"HTTPS://community.example:8443/api", "", "any://community.example"},
-      {"https://[::1]/api", "", "any://::1"},
-      {"community.example", "chat.example:99", "any://chat.example:99"},
+      {"community.example", "", "tls://community.example"},
+      {"HTTPS://community.example:8443/api", "", "tls://community.example"},
+      {"https://[::1]/api", "", "tls://::1"},
+      {"community.example", "chat.example:99", "tls://chat.example:99"},
       {"community.example", "tls://chat.example", "tls://chat.example"},
       {"community.example", "tcp://127.0.0.1:99", "127.0.0.1:99"},
       {"127.0.0.1:8080", "127.0.0.1:99", "127.0.0.1:99"},
       {"http://community.example/api", "", "community.example"},
       {"127.0.0.1:8080", "tls://chat.example", "tls://chat.example"},
-      {"", "chat.example", "any://chat.example"},
+      {"", "chat.example", "tls://chat.example"},
       {"", "", ""},
   };
   for (const auto& [api_server, chat_server, line] : kCases) {
