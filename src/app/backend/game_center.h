@@ -267,7 +267,6 @@ class GameCenter : public ApiClient {
   std::unique_ptr<CBuddyChatCommunicator> messenger_;
   std::vector<KeptRelay> relays_;
   std::map<std::string, std::string> watched_;  // classes that the user watches, by their rooms
-  std::map<std::string, double> resting_;       // effects by sender, and notices: until when
   std::map<std::string, Standing> standings_;   // by the channels' ids, in the last frame
   float screens_pause_ = 0;                     // seconds until the screens may ask again
   float save_countdown_ = 0;                    // seconds until the state is saved; 0 when it is

@@ -2,7 +2,6 @@
 // be relayed, and those that don't fit what is known here change nothing.
 
 #include <algorithm>
-#include <map>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -15,7 +14,6 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/member_markup.h"
 #include "app/backend/records/schedule.h"
-#include "kit/base/clock.h"
 #include "platform/service.h"
 
 namespace quorli {
@@ -33,12 +31,6 @@ RefPtr<T> FindNamed(const GCArray<T>& list, const DocNode& body, std::string_vie
   const std::string id = TextOf(body, key);
   const DocNode* own_id = body.Find("id");
   return own_id && own_id->value() != id ? nullptr : list.FindById(id);
-}
-
-// Whether something may happen again. If so, it has to rest for some seconds afterwards.
-bool TakeTurn(std::map<std::string, double>& resting, const std::string& what, double rest) {
-  std::erase_if(resting, [](const auto& thing) { return thing.second <= ClockSeconds(); });
-  return resting.emplace(what, ClockSeconds() + rest).second;
 }
 
 }  // namespace
@@ -237,9 +229,7 @@ void GameCenter::ApplyMember(const DocNode& body) {
 
 // Tells the user what they are in the channel from now on.
 void GameCenter::ApplyStanding(Channel& channel, const DocNode& body) {
-  constexpr double kRest = 600;  // whoever changes it to and fro would cover the window
-  const DocNode* const notice = body.Find("notif");
-  if (notice && TakeTurn(resting_, channel.id + TextOf(*notice, "text"), kRest)) {
+  if (const DocNode* const notice = body.Find("notif")) {
     PostServiceEvent(UIEventId::kNoticeRequested, 0,
                      TextOf(*notice, "name") + TextOf(*notice, "text"));
   }
@@ -284,14 +274,10 @@ void GameCenter::ApplyMuted(const DocNode& body) {
   PostServiceEvent(UIEventId::kChatSessionMuteChanged, 1, session);
 }
 
-// They cost much to draw, so after each the sender has to rest.
 void GameCenter::ApplyChatEffect(const DocNode& body, const std::string& sender) {
-  constexpr double kShortestRest = 10;
   const RefPtr<ChatSession> session = chat_sessions.FindById(TextOf(body, "session_sn"));
   const RefPtr<ChatFxEvent> effect = chat_effects.FindById(TextOf(body, "chatfx_id"));
   if (!session || !effect || blocked_users.FindById(sender)) return;
-  const double rest = std::max<double>(2 * effect->duration, kShortestRest);
-  if (!TakeTurn(resting_, sender, rest)) return;
   PostServiceEvent(UIEventId::kChatFxStarted, 0, ChatFxStart{session, effect});
 }
 

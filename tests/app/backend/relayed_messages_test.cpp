@@ -483,10 +483,6 @@ TEST_F(RelayedMessagesTest, MembersAreToldWhatBecomesOfThem) {
   EXPECT_EQ(*TakeEvents().at(0).Data<std::string>(), "Tea: quiet");
   Hear(RelayType::kMember, quiet);
   EXPECT_THAT(TakeEventIds(), IsEmpty()) << "once is enough";
-  Hear(RelayType::kMember, to + "7</target_uid><is_muted>0</is_muted></member>");
-  TakeEvents();
-  Hear(RelayType::kMember, quiet);
-  EXPECT_THAT(TakeEventIds(), ElementsAre(UIEventId::kChannelListChanged)) << "to and fro";
   Hear(RelayType::kMember, to + "7</target_uid><grant_status>3</grant_status></member>");
   EXPECT_TRUE(store_->channels.empty());
   EXPECT_TRUE(store_->posts.empty());
@@ -588,23 +584,12 @@ TEST_F(RelayedMessagesTest, LikesMutesAndEffectsReachTheScreens) {
   EXPECT_EQ(events[2].Data<ChatFxStart>()->effect, store_->chat_effects.At(0));
 }
 
-TEST_F(RelayedMessagesTest, NobodyPlaysEffectsWithoutEnd) {
-  store_->chat_effects.ReadNode(Xml("<l><o><id>5</id><duration>20</duration></o></l>"));
+TEST_F(RelayedMessagesTest, BlockedMembersPlayNoEffects) {
+  store_->chat_effects.ReadNode(Xml("<l><o><id>5</id></o></l>"));
   store_->blocked_users.ReadNode(Xml("<l><o><uid>7</uid></o></l>"));
-  SetClockForTest(0);
-  const auto is_played = [&](const std::string& uid, int seconds) {
-    SetClockForTest(ClockMilliseconds() + seconds * 1000);
-    Hear(RelayType::kChatEffect, "<c><session_sn>20</session_sn><chatfx_id>5</chatfx_id></c>", uid);
-    return !TakeEvents().empty();
-  };
-  EXPECT_TRUE(is_played("8", 0));
-  EXPECT_TRUE(is_played("9", 0));
-  EXPECT_FALSE(is_played("8", 21));
-  EXPECT_TRUE(is_played("8", 20));
-  EXPECT_FALSE(is_played("7", 0));
+  Hear(RelayType::kChatEffect, "<c><session_sn>20</session_sn><chatfx_id>5</chatfx_id></c>", "7");
   Hear(RelayType::kLike, "<l><session_sn>21</session_sn><emoji_id>3</emoji_id></l>", "7");
   EXPECT_TRUE(TakeEvents().empty());
-  ReleaseClockForTest();
 }
 
 TEST_F(RelayedMessagesTest, NonsenseChangesNothing) {

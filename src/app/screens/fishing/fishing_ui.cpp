@@ -72,11 +72,6 @@ void FishingUI::BindControls(ContextObjects& context) {
 
   Listen(UIEventId::kPoolListAnswered, [this] { RebuildScenes(); });
   Listen(UIEventId::kUserDataChanged, [this] { UpdateCounters(); });
-  // The catch of a cast that had got no answer, once there is one.
-  Listen(UIEventId::kDrawPrizeAnswered, [this](const UIEvent& event) {
-    const auto* const prize = event.Data<RefPtr<Item>>();
-    if (prize && !turn_) Offer(*prize);
-  });
   Listen(UIEventId::kHookHit, [this] {
     if (turn_ && turn_->scene) turn_->scene->OnHookHit();
   });
