@@ -16,7 +16,6 @@
 //
 //   viewer template=fx_hook picture.png     one template of the fishing game or the effects
 //   viewer valley picture.png camera=pond   the 3D engine; also path, river, hut, walker, above
-//   viewer drawing picture.png              everything that the 2D device can draw
 //   viewer samples                          lists all samples
 
 #include <cstdio>
@@ -25,8 +24,6 @@
 
 #include "kit/base/files/zip_file_system.h"
 #include "kit/base/text_table.h"
-#include "kit/graphics/image_file.h"
-#include "tools/viewer/drawing_sheet.h"
 #include "tools/viewer/samples.h"
 #include "tools/viewer/samples/valley_samples.h"
 #include "tools/viewer/stage.h"
@@ -74,12 +71,6 @@ int View(const char* layout, const char* picture, char** actions) {
              : Fail("can't write", picture);
 }
 
-int ViewDrawing(const char* picture) {
-  const OffscreenWindow window(kDrawingSheetSize.width, kDrawingSheetSize.height);
-  DrawDrawingSheet(window.device());
-  return SaveImageFile(picture, window.ReadPixels()) ? 0 : Fail("can't write", picture);
-}
-
 }  // namespace
 }  // namespace quorli
 
@@ -88,7 +79,6 @@ int main(int argc, char** argv) {
     for (const auto& [name, open] : quorli::GetSamples()) std::puts(name.c_str());
     return 0;
   }
-  if (argc == 3 && std::string_view(argv[1]) == "drawing") return quorli::ViewDrawing(argv[2]);
   if (argc >= 3) return quorli::View(argv[1], argv[2], argv + 3);
   std::fprintf(stderr, "usage: %s LAYOUT PICTURE.png [WIDTHxHEIGHT] [action...]\n", argv[0]);
   return 2;

@@ -36,7 +36,7 @@ std::optional<PixelBuffer> LoadPngImageWithColourJpeg(const std::string& path);
 bool SaveImageFile(const std::string& path, const PixelBuffer& pixels, int quality = 90);
 
 // The file's content without what a camera writes beside the picture, like the place where it was
-// taken. The pixels aren't packed anew, and it is shown as before. For JPEG, PNG, GIF and WebP.
+// taken. The pixels aren't packed anew, and it is shown as before. For JPEG, PNG and WebP.
 std::string RemoveMetadata(std::string file);
 
 }  // namespace quorli

@@ -239,6 +239,19 @@ TEST_F(BitmapTest, ChangesItsPixels) {
   bitmap.Unload();
 }
 
+TEST_F(BitmapTest, IsAddedToWhatIsBelowIt) {
+  Bitmap* const picture = cache_.Find(Save("picture.png", FourColors()));
+  const auto draw = [&] {
+    device_.SetColor(kBlue);
+    device_.FillRect(0, 0, 4, 2);
+    device_.SetColor(kWhite);
+    device_.DrawTexture(*picture->GetTexture(), nullptr, Rect::At(0, 0, 2, 2));
+  };
+  EXPECT_EQ(DrawingTest::Show(draw), "\nrgbb\nbwbb");
+  picture->SetBlendMode(BlendMode::kAdditive);
+  EXPECT_EQ(DrawingTest::Show(draw), "\n??bb\nbwbb");
+}
+
 TEST_F(BitmapTest, BecomesThePictureOfTheFileThatItIsSavedTo) {
   const std::string photo = Save("photo.png", Fill(4, 2, kRed));
   const std::string upload = Save("upload.png", Fill(1, 1, kBlue));

@@ -312,7 +312,7 @@ TEST(ImageFileTest, APhotoGoesOutWithoutThePlaceWhereItWasTaken) {
       {"a.jpg", jpeg}, {"a.png", png}, {"a.webp", webp}};
   const auto add = [&](const std::string& name, size_t position, const std::string& piece) {
     std::string photo = *ReadWholeFile(TestPicture(name));
-    photos.emplace_back(name, photo.insert(std::min(position, photo.size()), piece));
+    photos.emplace_back(name, photo.insert(position, piece));
   };
   for (const char* chunk : {"zTXt", "iTXt", "tIME", "gpSx", "caBX", "iDOT"}) {
     add("color.png", 33, "\0\0\0\x08"s + chunk + "secret!!crc!");
@@ -321,11 +321,6 @@ TEST(ImageFileTest, APhotoGoesOutWithoutThePlaceWhereItWasTaken) {
     add("color.jpg", 2, "\xFF"s + static_cast<char>(marker) + "\0\x08secret"s);
   }
   add("color.jpg", 2, "\xFF\xE0\0\x19JFIF\0\1\1\0\0\1\0\1\1\3secret..."s);
-  const std::string program = "\x0BXMP DataXMP\6secret\0"s;
-  for (const std::string& block : {"!\xFE\6secret\0"s, "!\xFF"s + program, "!\1\6secret\0"s}) {
-    add("plain.gif", 25, block);
-  }
-  add("plain.gif", std::string::npos, "secret");
   for (const auto& [name, photo] : photos) {
     SCOPED_TRACE(name + " " + std::to_string(photo.size()));
     const std::string sent = RemoveMetadata(photo);

@@ -104,43 +104,6 @@ void CopyPng(ImageBytes file, std::string& kept) {
   }
 }
 
-// --- GIF ---
-
-ImageBytes TakePalette(ImageByteReader& reader, uint8_t flags) {
-  return reader.Take(flags & 0x80 ? 3 * (2 << (flags & 7)) : 0);
-}
-
-void CopyGif(ImageBytes file, std::string& kept) {
-  constexpr uint8_t kExtension = 0x21, kPicture = 0x2C, kTiming = 0xF9, kProgram = 0xFF;
-  constexpr char kEndOfFile = ';';
-  ImageByteReader reader(file);
-  reader.Skip(13);
-  TakePalette(reader, file[10]);
-  kept += AsText(file.subspan(0, reader.position()));
-  while (true) {
-    const size_t start = reader.position();
-    const uint8_t block = reader.U8();
-    if (block != kExtension && block != kPicture) break;
-    bool is_needed = true;
-    if (block == kExtension) {
-      const uint8_t kind = reader.U8();
-      const std::string_view data = AsText(file.subspan(reader.position()));
-      const bool repeats = kind == kProgram && data.starts_with("\x0BNETSCAPE2.0");
-      is_needed = kind == kTiming || repeats;
-    } else {
-      TakePalette(reader, reader.Take(9)[8]);
-      reader.Skip(1);
-    }
-    while (reader.remaining() > 0) {
-      const size_t size = reader.U8();
-      reader.Skip(std::min(size, reader.remaining()));
-      if (size == 0) break;
-    }
-    if (is_needed) kept += AsText(file.subspan(start, reader.position() - start));
-  }
-  kept += kEndOfFile;
-}
-
 // --- WebP ---
 
 void WriteU32(std::string& file, size_t position, size_t value) {
@@ -194,8 +157,6 @@ std::string RemoveMetadata(std::string file) {
         return CopyJpeg;
       case ImageFileType::kPng:
         return CopyPng;
-      case ImageFileType::kGif:
-        return CopyGif;
       case ImageFileType::kWebp:
         return CopyWebp;
       default:
