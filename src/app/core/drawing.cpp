@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/core/redraw.h"
 #include "app/core/snapshot.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/render_device.h"
@@ -238,6 +239,25 @@ void FillPie(const Rect& rect, float from, float to, Bitmap& bitmap, const Color
   fan.push_back(at(to));
   GetRenderDevice()->SetColor(PackColor(color));
   GetRenderDevice()->DrawVertices(texture, fan, Primitive::kTriangleFan);
+}
+
+void DrawWaitingDots(Point center, int width) {
+  // From the left in front of the other dot to the right, where it is larger, and back behind it.
+  const auto draw = [=](float angle, const Color& color) {
+    const float offset = -std::cos(angle);
+    const float growth = (std::sin(angle) > 0 ? 0.1f : -0.2f) * (1 - std::abs(offset));
+    const auto diameter = static_cast<float>(width);
+    const Rect point = Rect::At(center.x + static_cast<int>(offset * diameter), center.y, 0, 0);
+    FillRoundRect(point.Inset(-static_cast<int>((1 + growth) * diameter / 2)), 0, color,
+                  kBubbleCorner);
+  };
+  constexpr float kHalfRound = std::numbers::pi_v<float>;  // takes a second
+  const float angle = kHalfRound * static_cast<float>(std::fmod(GetMotionTime(), 2));
+  const bool is_first_in_front = angle < kHalfRound;
+  if (!is_first_in_front) draw(angle, look::kPrimary);
+  draw(angle + kHalfRound, look::kAccent);
+  if (is_first_in_front) draw(angle, look::kPrimary);
+  AppRequestMotion();
 }
 
 }  // namespace quorli

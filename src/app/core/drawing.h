@@ -46,6 +46,9 @@ Rect GetFillCropRect(Size size, Size picture);
 // A part of a round picture, in degrees, clockwise from the top.
 void FillPie(const Rect& rect, float from, float to, Bitmap& bitmap, const Color& color);
 
+// Two dots of that width that circle each other, seen from the side, for what takes a while.
+void DrawWaitingDots(Point center, int width);
+
 // Draws the "new" dot in the upper right corner.
 void DrawDot(const Rect& rect, const Color& color);
 

@@ -14,7 +14,6 @@
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/panel.h"
-#include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
 #include "kit/ui/motion/tap_slop.h"
 #include "texts/account.h"
@@ -47,7 +46,6 @@ void IntroUI::BindControls(ContextObjects& context) {
   pages_ = Require("PagePanel");
   sky_ = Require<KW_Panel>("SkyPanel");
   dots_ = Require("PageLabel");
-  bar_ = Require<KW_Scrollbar>("ScrollBar");
   picture_ = Require<KW_BitPanel>("PicturePanel");
   title_ = Require<KW_Label>("TitleLabel");
   text_ = Require<KW_Label>("TextLabel");
@@ -58,15 +56,16 @@ void IntroUI::BindControls(ContextObjects& context) {
   pages_->on_after_draw = [this] { DrawPages(); };
   dots_->on_after_draw = [this] { DrawDots(); };
   dots_->SetPickable(false);
-  FollowFinger();
+  pager_.Reset(kPages.size());
+  FollowPointer();
 
   // The keys work from the start, and after a button was clicked.
   context.focus = project().FindObject("PagePanel");
   pages_->SetFocusable(true);
   for (const char* name : {"PagePanel", "StartButton", "RegisterButton"}) {
     Require(name)->on_key_down = [this](KeyCode key) {
-      if (key == KeyCode::kLeft) TurnBy(-1);
-      if (key == KeyCode::kRight) TurnBy(1);
+      if (key == KeyCode::kLeft) pager_.TurnBy(-1);
+      if (key == KeyCode::kRight) pager_.TurnBy(1);
       return key == KeyCode::kLeft || key == KeyCode::kRight;
     };
   }
@@ -76,27 +75,27 @@ void IntroUI::BindControls(ContextObjects& context) {
 
 void IntroUI::OnResize(int width, int height) {
   CustomUI::OnResize(width, height);
-  bar_->SetRange(0, kLastPage * pages_->width());
-  bar_->SetValue(page_ * pages_->width());
-  GetScrollCtrl().Attach(bar_);
+  pager_.SetPageWidth(pages_->width());
 }
 
 // --- Turning pages ---
 
-void IntroUI::FollowFinger() {
-  pages_->on_mouse_down = [this](MouseButton, int x, int y) {
-    GetScrollCtrl().TouchDown(x, y);
+void IntroUI::FollowPointer() {
+  pages_->on_mouse_down = [this](MouseButton, int x, int) {
+    pager_.Press(press_x_ = x);
     return true;
   };
-  pages_->on_mouse_move = [this](int x, int y) {
-    GetScrollCtrl().TouchMove(x, y);
+  pages_->on_mouse_move = [this](int x, int) {
+    pager_.Move(x);
     return true;
   };
   pages_->on_mouse_up = [this](MouseButton, int x, int y) {
-    GetScrollCtrl().TouchMove(x, y);
-    const bool is_tap = GetScrollCtrl().travelled() <= TapSlop();
-    Release();
-    if (is_tap) TapDot({x + pages_->left(), y + pages_->top()});
+    pager_.Release();
+    if (std::abs(x - press_x_) <= TapSlop()) TapDot({x + pages_->left(), y + pages_->top()});
+  };
+  Require("BasePanel")->on_mouse_wheel = [this](int steps) {
+    pager_.TurnBy(-steps);
+    return true;
   };
 }
 
@@ -107,46 +106,18 @@ void IntroUI::TapDot(Point point) {
   const auto dots = GetDots();
   const auto next =
       std::ranges::find_if(dots, [&](const Rect& dot) { return dot.left > point.x + size / 2; });
-  page_ = std::max(static_cast<int>(next - dots.begin()) - 1, 0);
+  pager_.TurnBy(std::max(static_cast<int>(next - dots.begin()) - 1, 0) - pager_.page());
 }
-
-// A quick flick goes on to the next page, however short it was.
-void IntroUI::Release() {
-  constexpr float kFlick = 0.5f;  // pages a second
-  const float speed = GetScrollCtrl().speed() / static_cast<float>(pages_->width());
-  const float position = GetPagePosition();
-  float target = std::round(position);
-  if (std::abs(speed) > kFlick) target = speed > 0 ? std::ceil(position) : std::floor(position);
-  page_ = std::clamp(static_cast<int>(target), 0, kLastPage);
-}
-
-void IntroUI::TurnBy(int pages) { page_ = std::clamp(page_ + pages, 0, kLastPage); }
 
 float IntroUI::GetPagePosition() const {
-  return static_cast<float>(bar_->value()) / static_cast<float>(pages_->width());
+  return -static_cast<float>(pager_.GetOffset(0)) / static_cast<float>(pages_->width());
 }
 
 void IntroUI::Update(float seconds) {
-  constexpr float kPull = 9;
-  const int target = page_ * pages_->width();
-  const int distance = std::abs(target - bar_->value());
-  if (distance > 0 && !pages_->pressed()) {
-    const float slowest = static_cast<float>(pages_->width()) / 4;
-    GetScrollCtrl().ScrollTo(target, std::max(kPull * static_cast<float>(distance), slowest));
-  }
   CustomUI::Update(seconds);
+  if (!pages_->pressed()) pager_.Release();
+  pager_.Update(seconds);
   ColorSky();
-}
-
-bool IntroUI::OnEvent(const UIEvent& event) {
-  constexpr int kNotch = 120;
-  if (!IsVisible() || !IsEnabled() || event.id != UIEventId::kWheelTurned) {
-    return CustomUI::OnEvent(event);
-  }
-  wheel_rest_ += static_cast<int>(event.value);
-  TurnBy(-wheel_rest_ / kNotch);
-  wheel_rest_ %= kNotch;
-  return true;
 }
 
 // --- Drawing ---
@@ -160,7 +131,7 @@ void IntroUI::ColorSky() {
 void IntroUI::DrawPages() {
   const int width = pages_->width();
   for (int page = 0; page <= kLastPage; ++page) {
-    const int shift = page * width - bar_->value();
+    const int shift = pager_.GetOffset(page);
     if (std::abs(shift) >= width) continue;
     picture_->glyph().bitmap = BitmapCache::Get().Find(kPages[page].picture);
     title_->SetCaption(GetText(kPages[page].title));

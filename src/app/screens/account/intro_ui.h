@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "app/core/list/sideways_pager.h"
 #include "app/core/screen/custom_ui.h"
 #include "app/core/screen/lazy_screen.h"
 #include "kit/base/geometry.h"
@@ -21,12 +22,9 @@ class IntroUI final : public CustomUI {
   void BindControls(ContextObjects& context) override;
   void OnResize(int width, int height) override;
   void Update(float seconds) override;
-  bool OnEvent(const UIEvent& event) override;
 
  private:
-  void FollowFinger();
-  void TurnBy(int pages);
-  void Release();
+  void FollowPointer();
   void TapDot(Point point);
   // Which one is seen; 0.5 is half of the first and half of the second.
   float GetPagePosition() const;
@@ -40,13 +38,12 @@ class IntroUI final : public CustomUI {
   void Leave(bool to_register);
   void OpenSignIn();
 
-  int page_ = 0;  // the one that comes to rest
-  int wheel_rest_ = 0;
+  SidewaysPager pager_;
+  int press_x_ = 0;
   bool to_register_ = false;
   KW_Control* pages_ = nullptr;
   KW_Panel* sky_ = nullptr;
   KW_Control* dots_ = nullptr;
-  KW_Scrollbar* bar_ = nullptr;  // its value is how far the pages have moved
   KW_BitPanel* picture_ = nullptr;
   KW_Label* title_ = nullptr;
   KW_Label* text_ = nullptr;

@@ -1,9 +1,12 @@
 #include "app/screens/gifs/gif_list_ui.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "app/core/drawing.h"
+#include "app/core/list/item_list.h"
+#include "app/core/list/item_painter.h"
 #include "app/core/redraw.h"
 #include "kit/base/text_convert.h"
 #include "kit/graphics/animated_image.h"
@@ -11,7 +14,6 @@
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
-#include "kit/ui/motion/tap_slop.h"
 #include "texts/gifs.h"
 
 namespace quorli {
@@ -24,20 +26,36 @@ constexpr float kPatience = 8;  // seconds
 
 }  // namespace
 
+struct GIFListUI::Cell : ListItem {
+  Cell(RefPtr<TenorGIF_Center::ImageData> shown, std::string category)
+      : image(std::move(shown)), name(std::move(category)) {}
+  const RefCountable* GetRecord() const override { return image.get(); }
+
+  const RefPtr<TenorGIF_Center::ImageData> image;
+  const std::string name;  // of a category
+  std::shared_ptr<AnimatedImage> animation;
+};
+
+auto GIFListUI::cells() const {
+  return list_->items() | std::views::transform([](const RefPtr<ListItem>& item) -> Cell& {
+           return static_cast<Cell&>(*item);
+         });
+}
+
+GIFListUI::GIFListUI() = default;
+GIFListUI::~GIFListUI() = default;
+
 void GIFListUI::BindControls(ContextObjects& context) {
   CustomUI::BindControls(context);
   context.anchor = project().FindObject("BgPanel");
   context.focus = project().FindObject("SearchEdit");
   search_ = Require<KW_Edit>("SearchEdit");
   search_->on_text_changed = [this] { OnSearchChanged(); };
-  search_->on_key_down = [this](KeyCode key) {
-    if (key != KeyCode::kDown || cells_.empty()) return false;
-    return grid_->SetFocus(), OnKey(key);
-  };
   ClearOnClick("ClearButton", *search_);
   OnClick("BackButton", [this] { Back(); });
   OnClick("BasePanel", [this] { SlideAway(DialogResult::kCancel); });
   BindGrid();
+  list_->BindSearch(*search_, [] { return false; });
   Handle(UIEventId::kBackRequested, [this](const UIEvent&) {
     Back();
     return true;
@@ -50,30 +68,19 @@ void GIFListUI::BindControls(ContextObjects& context) {
 }
 
 void GIFListUI::BindGrid() {
-  first_cell_ = Require("ItemPanel");
+  first_picture_ = Require("ItemPanel");
   name_label_ = Require<KW_Label>("ItemLabel");
-  bar_ = Require<KW_Scrollbar>("ScrollBar");
-  grid_ = Require("GridPanel");
-  grid_->on_after_draw = [this] { DrawCells(); };
-  grid_->SetFocusable(true);
-  grid_->on_key_down = [this](KeyCode key) { return OnKey(key); };
-  grid_->on_mouse_down = [this](MouseButton, int x, int y) {
-    pressed_ = FindCell({grid_->left() + x, grid_->top() + y});
-    GetScrollCtrl().TouchDown(x, y);
-    return true;
+  list_ = std::make_unique<ItemList>(ItemList::Controls{.panel = Require("GridPanel"),
+                                                        .item = first_picture_,
+                                                        .text = nullptr,
+                                                        .bar = Require<KW_Scrollbar>("ScrollBar")},
+                                     GetScrollCtrl());
+  list_->SetColumns(kColumns);
+  list_->draw_item = [this](ListItem& item, const ItemPainter& painter) {
+    DrawCell(static_cast<Cell&>(item), painter);
   };
-  grid_->on_mouse_move = [this](int x, int y) {
-    GetScrollCtrl().TouchMove(x, y);
-    if (GetScrollCtrl().travelled() > TapSlop()) pressed_.reset();
-    return GetScrollCtrl().IsPressed();
-  };
-  grid_->on_mouse_up = [this](MouseButton, int x, int y) {
-    GetScrollCtrl().TouchUp(x, y);
-    const std::optional<size_t> pressed = std::exchange(pressed_, std::nullopt);
-    const bool is_tap = GetScrollCtrl().travelled() <= TapSlop() && !IsSliding();
-    if (is_tap && pressed && pressed == FindCell({grid_->left() + x, grid_->top() + y})) {
-      Pick(cells_[*pressed]);
-    }
+  list_->on_tap = [this](ListItem& item, int) {
+    if (!IsSliding()) Pick(static_cast<Cell&>(item));
   };
 }
 
@@ -89,10 +96,11 @@ void GIFListUI::OnVisibleChanged(bool visible) {
 
 void GIFListUI::OnResize(int width, int height) {
   CustomUI::OnResize(width, height);
-  FitScrollRange();
+  PlaceCells();
 }
 
 void GIFListUI::Update(float seconds) {
+  list_->Update(seconds);
   SendRequest();
   if (patience_ && (*patience_ -= seconds) <= 0) {
     patience_.reset();
@@ -101,7 +109,7 @@ void GIFListUI::Update(float seconds) {
   const auto is_moving = [](const Cell& cell) {
     return cell.animation && cell.animation->IsMoving();
   };
-  if (std::ranges::any_of(cells_, is_moving)) AppRequestMotion();
+  if (std::ranges::any_of(cells(), is_moving)) AppRequestMotion();
   CustomUI::Update(seconds);
 }
 
@@ -116,7 +124,7 @@ void GIFListUI::OnSearchChanged() {
   requested_.reset();
   if (GetWords().empty()) {
     ShowCells();
-  } else if (!cells_.empty() && !cells_.front().name.empty()) {
+  } else if (!list_->items().empty() && !(*cells().begin()).name.empty()) {
     ClearCells();
   }
   SetStatus(Text::SearchingGifs);
@@ -145,42 +153,42 @@ void GIFListUI::SendRequest() {
 }
 
 void GIFListUI::ShowCells() {
-  std::vector<Cell> cells;
+  std::vector<RefPtr<ListItem>> shown;
   if (GetWords().empty()) {
     for (const auto& category : GetGIFCenter()->categories) {
-      if (!category->searchterm.empty()) cells.push_back({category, category->searchterm});
+      if (category->searchterm.empty()) continue;
+      shown.push_back(MakeRef<Cell>(category, category->searchterm));
     }
   } else {
-    for (const auto& item : GetGIFCenter()->items) cells.push_back({item, ""});
+    for (const auto& item : GetGIFCenter()->items) shown.push_back(MakeRef<Cell>(item, ""));
   }
-  if (cells.size() > kMostCells) cells.resize(kMostCells);
-  const auto get_url = [](const Cell& cell) { return cell.image->image_url; };
-  if (std::ranges::equal(cells, cells_, {}, get_url, get_url) && !cells.empty() &&
-      cells.front().name == cells_.front().name) {
-    return;  // the service has only confirmed the cache
-  }
+  if (shown.size() > kMostCells) shown.resize(kMostCells);
+  const auto identify = [](const RefPtr<ListItem>& item) {
+    const Cell& cell = static_cast<const Cell&>(*item);
+    return std::pair(cell.image->image_url, cell.name);
+  };
+  // The service may only have confirmed the cache.
+  if (std::ranges::equal(shown, list_->items(), {}, identify, identify)) return;
   ClearCells();
-  cells_ = std::move(cells);
-  FitScrollRange();
+  list_->items() = std::move(shown);
+  PlaceCells();
   FetchImages();
 }
 
 void GIFListUI::ClearCells() {
-  for (Cell& cell : cells_) cell.image->ReleaseBitmap();
-  cells_.clear();
-  pressed_.reset();
-  selected_.reset();
-  FitScrollRange();
+  for (const Cell& cell : cells()) cell.image->ReleaseBitmap();
+  list_->Clear();
+  PlaceCells();
 }
 
 // The sentence is shown in place of the cells, while there are none.
 void GIFListUI::SetStatus(ScreenText text) {
-  Require<KW_Label>("StatusLabel")->SetCaption(cells_.empty() ? text.text : "");
+  Require<KW_Label>("StatusLabel")->SetCaption(list_->items().empty() ? text.text : "");
 }
 
 // One download at a time; the next follows when it has ended.
 void GIFListUI::FetchImages() {
-  for (Cell& cell : cells_) {
+  for (Cell& cell : cells()) {
     if (cell.image->Fetch()) return;
     if (cell.image->bitmap && !cell.name.empty() && !cell.animation) {
       cell.animation = LoadAnimatedImage(cell.image->GetCachePath());
@@ -190,31 +198,15 @@ void GIFListUI::FetchImages() {
 
 // --- The grid ---
 
-// Squares that fill the width between the margins, with half a margin between them. A name stands
-// below its picture.
-Rect GIFListUI::GetCellRect(size_t index) const {
-  const int margin = first_cell_->left() - grid_->left();
-  const int gap = margin / 2;
-  const int side = (grid_->width() - 2 * margin - (kColumns - 1) * gap) / kColumns;
-  const int height = side + (cells_[index].name.empty() ? 0 : name_label_->height());
-  const int column = static_cast<int>(index % kColumns), row = static_cast<int>(index / kColumns);
-  return Rect::At(first_cell_->left() + column * (side + gap),
-                  first_cell_->top() + row * (height + gap) - bar_->value(), side, height);
-}
-
-std::optional<size_t> GIFListUI::FindCell(Point point) const {
-  for (size_t i = 0; i < cells_.size(); ++i) {
-    if (GetCellRect(i).Contains(point)) return i;
-  }
-  return std::nullopt;
-}
-
-void GIFListUI::FitScrollRange() {
-  const int margin = first_cell_->left() - grid_->left();
-  const int bottom = cells_.empty() ? 0 : GetCellRect(cells_.size() - 1).bottom + bar_->value();
-  bar_->SetRange(0, cells_.empty() ? 0 : std::max(bottom + margin - grid_->bottom(), 0));
-  bar_->SetValue(std::clamp(bar_->value(), 0, bar_->max()));
-  GetScrollCtrl().Attach(bar_);
+// Squares share the width, with half a margin between them. A name stands below its picture.
+void GIFListUI::PlaceCells() {
+  const KW_Control& grid = *Require("GridPanel");
+  const int left = first_picture_->left(), top = first_picture_->top();
+  const int side = (grid.width() - kColumns * (left - grid.left())) / kColumns;
+  first_picture_->SetBounds(Rect::At(left, top, side, side));
+  name_label_->SetBounds(Rect::At(left, top + side, side, name_label_->height()));
+  for (Cell& cell : cells()) cell.height = side + (cell.name.empty() ? 0 : name_label_->height());
+  list_->Place();
 }
 
 void GIFListUI::Pick(const Cell& cell) {
@@ -227,24 +219,6 @@ void GIFListUI::Pick(const Cell& cell) {
   }
 }
 
-// The arrows select a picture, and Enter picks it.
-bool GIFListUI::OnKey(KeyCode key) {
-  if (key == KeyCode::kEnter && selected_) return Pick(cells_[*selected_]), true;
-  const int step = key == KeyCode::kLeft    ? -1
-                   : key == KeyCode::kRight ? 1
-                   : key == KeyCode::kUp    ? -kColumns
-                   : key == KeyCode::kDown  ? kColumns
-                                            : 0;
-  if (step == 0 || cells_.empty()) return false;
-  const int next = selected_ ? static_cast<int>(*selected_) + step : 0;
-  selected_ = std::clamp(next, 0, static_cast<int>(cells_.size()) - 1);
-  const Rect place = GetCellRect(*selected_);
-  const int above = grid_->top() - place.top;
-  const int below = place.bottom - grid_->bottom();
-  bar_->SetValue(bar_->value() + (above > 0 ? -above : std::max(below, 0)));
-  return true;
-}
-
 void GIFListUI::Back() {
   if (!search_->SetText("")) SlideAway(DialogResult::kCancel);
 }
@@ -255,23 +229,13 @@ void GIFListUI::SlideAway(DialogResult result) {
   Slide(SlideDirection::kOutToBottom, kSlideSpeed);
 }
 
-void GIFListUI::DrawCells() {
-  for (size_t i = 0; i < cells_.size(); ++i) {
-    const Cell& cell = cells_[i];
-    const Rect place = GetCellRect(i);
-    if (place.Intersect(grid_->bounds()).IsEmpty()) continue;
-    Bitmap* frame = cell.animation ? cell.animation->GetFrame(GetMotionTime()) : nullptr;
-    if (!frame) frame = cell.image->bitmap;
-    const bool is_selected = i == selected_ && grid_->focused();
-    const float light = i == pressed_ || is_selected ? 0.5f : 1;
-    const Rect picture = Rect::At(place.left, place.top, place.width(), place.width());
-    DrawRoundImage(picture, 0, frame, frame ? Color{light, light, light, 1} : look::kSunk,
-                   kSmallCorner);
-    if (cell.name.empty()) continue;
-    name_label_->SetBounds({place.left, picture.bottom, place.right, place.bottom});
-    name_label_->SetCaption(cell.name);
-    name_label_->Draw();
-  }
+void GIFListUI::DrawCell(const Cell& cell, const ItemPainter& painter) {
+  Bitmap* frame = cell.animation ? cell.animation->GetFrame(GetMotionTime()) : nullptr;
+  if (!frame) frame = cell.image->bitmap;
+  const float light = painter.pressed_part() == kNoPart ? 1 : 0.5f;
+  DrawRoundImage(painter.GetPlace(*first_picture_), 0, frame,
+                 frame ? Color{light, light, light, 1} : look::kSunk, kSmallCorner);
+  painter.DrawText(name_label_, cell.name);
 }
 
 }  // namespace quorli

@@ -3,14 +3,14 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "app/backend/tenor_gif_center.h"
 #include "app/core/screen/custom_ui.h"
 
 namespace quorli {
 
-class AnimatedImage;
+class ItemList;
+class ItemPainter;
 class KW_Edit;
 class KW_Label;
 
@@ -20,6 +20,8 @@ class KW_Label;
 //   ShowDialog(*gifs_, [this] { Send(gifs_->picked_file()); });
 class GIFListUI final : public CustomUI {
  public:
+  GIFListUI();
+  ~GIFListUI() override;
   const char* GetClassName() const override { return "GIFListUI"; }
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
@@ -32,11 +34,7 @@ class GIFListUI final : public CustomUI {
   std::string GetInput() const override { return {}; }  // its field searches
 
  private:
-  struct Cell {
-    RefPtr<TenorGIF_Center::ImageData> image;
-    std::string name;  // of a category
-    std::shared_ptr<AnimatedImage> animation = {};
-  };
+  struct Cell;
 
   void BindGrid();
   std::string GetWords() const;
@@ -47,24 +45,18 @@ class GIFListUI final : public CustomUI {
   void SetStatus(ScreenText text);
   void FetchImages();
 
-  Rect GetCellRect(size_t index) const;
-  std::optional<size_t> FindCell(Point point) const;
-  void FitScrollRange();
+  auto cells() const;  // each as a Cell&
+  void PlaceCells();
   void Pick(const Cell& cell);
-  bool OnKey(KeyCode key);
   void Back();
   void SlideAway(DialogResult result);
-  void DrawCells();
+  void DrawCell(const Cell& cell, const ItemPainter& painter);
 
-  KW_Control* grid_ = nullptr;
-  KW_Control* first_cell_ = nullptr;
+  std::unique_ptr<ItemList> list_;
+  KW_Control* first_picture_ = nullptr;
   KW_Label* name_label_ = nullptr;
   KW_Edit* search_ = nullptr;
-  KW_Scrollbar* bar_ = nullptr;
 
-  std::vector<Cell> cells_;
-  std::optional<size_t> pressed_;
-  std::optional<size_t> selected_;        // with the keys
   std::optional<std::string> requested_;  // the words last asked for; empty for the categories
   std::optional<float> patience_;         // seconds left for the service to answer
   std::string picked_file_;

@@ -1,42 +1,19 @@
 #include "app/screens/stock/stock_page_ui.h"
 
-#include <cmath>
-#include <numbers>
-
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/screens/stock/chart/panel_painter.h"
 #include "app/stock/chart/row_builders.h"
 #include "app/stock/quote_watch.h"
 #include "app/stock/stock_center.h"
-#include "kit/engine/object/key_frame_set.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/scrollbar.h"
-#include "kit/ui/look.h"
 
 namespace quorli {
 namespace {
 
 constexpr int kChartRows = 999;
 constexpr float kSecondsBetweenTries = 3;
-
-// A dot's size and offset over two seconds: it circles the other one, and is larger in front.
-KeyFrameSet<Vector2<float>> MakeDotKeys() {
-  KeyFrameSet<Vector2<float>> keys;
-  for (float key = 0; key <= 12; ++key) {
-    const float offset = -std::cos(key * std::numbers::pi_v<float> / 6);
-    keys.SetKey(key / 6, {1 + (key <= 6 ? 0.1f : -0.2f) * (1 - std::abs(offset)), offset});
-  }
-  return keys;
-}
-
-void DrawDot(Point center, float time, const Color& color) {
-  static const KeyFrameSet<Vector2<float>> kKeys = MakeDotKeys();
-  const auto [size, offset] = kKeys.ValueAt(std::fmod(time, 2.0f));
-  const auto diameter = static_cast<float>(ScaleLength(24));
-  const Rect point = Rect::At(center.x + static_cast<int>(offset * diameter), center.y, 0, 0);
-  FillRoundRect(point.Inset(-static_cast<int>(size * diameter / 2)), 0, color, kBubbleCorner);
-}
 
 }  // namespace
 
@@ -65,7 +42,6 @@ void StockPageUI::Follow(std::initializer_list<UIEventId> events) {
 
 void StockPageUI::Update(float seconds) {
   CustomUI::Update(seconds);
-  dot_clock_ = std::fmod(dot_clock_ + seconds, 2.0f);
   seconds_to_next_try_ -= seconds;
   if (seconds_to_next_try_ <= 0 && RequestMissingData())
     seconds_to_next_try_ = kSecondsBetweenTries;
@@ -107,12 +83,7 @@ void StockPageUI::DrawWithLabels(KW_Control& panel, std::function<void()> draw) 
 
 void StockPageUI::DrawPlaceholder(const Rect& area, bool is_waiting, TextId<0> nothing) const {
   const Point center{client_size().width / 2 + GetPosition().x, (area.top + area.bottom) / 2};
-  if (is_waiting) {
-    const bool is_first_in_front = dot_clock_ < 1;
-    if (!is_first_in_front) DrawDot(center, dot_clock_, look::kPrimary);
-    DrawDot(center, dot_clock_ + 1, look::kAccent);
-    if (is_first_in_front) DrawDot(center, dot_clock_, look::kPrimary);
-  }
+  if (is_waiting) DrawWaitingDots(center, ScaleLength(24));
   Canvas canvas;
   canvas.font = GetAxisFont();
   canvas.font.align = HorizontalAlign::kCenter;

@@ -41,7 +41,7 @@ class StockPageUI : public CustomUI {
   const KW_Font& GetAxisFont() const;
   // Sets what a panel draws. Labels may stand outside it.
   static void DrawWithLabels(KW_Control& panel, std::function<void()> draw);
-  // In place of a chart: pulsing dots while it is awaited, and then that there is none.
+  // In place of a chart: two dots while it is awaited, and then that there is none.
   void DrawPlaceholder(const Rect& area, bool is_waiting,
                        TextId<0> nothing = Text::NoStockData) const;
   // Lets the pointer and the wheel move the bar.
@@ -54,7 +54,6 @@ class StockPageUI : public CustomUI {
   KW_Label* axis_label_ = nullptr;
   bool is_stale_ = true;
   float seconds_to_next_try_ = 0;
-  float dot_clock_ = 0;
 };
 
 // Buttons "<name>0", "<name>1" and so on, of which one is down. `on_chosen` gets its index.

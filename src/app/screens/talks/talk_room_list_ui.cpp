@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/core/drawing.h"
 #include "app/core/markup_links.h"
 #include "app/screens/talks/audio_rooms.h"
 #include "texts/talks.h"
@@ -37,13 +38,13 @@ void TalkRoomListUI::BindControls(ContextObjects& context) {
   const KW_Control* const panel = Require("BgPanel");
   list().SetGap(Require("ItemPanel")->top() - panel->top());
 
-  dots_.emplace(*RequireTemplate("DotPanel"), *RequireTemplate("DotPanel2"));
-  list().draw_above = [this, panel] {
-    dots_->Draw({panel->left() + panel->width() / 2, panel->top() + panel->height() / 2});
+  list().draw_above = [this, panel, dot = RequireTemplate("DotPanel")] {
+    if (!is_waiting_) return;
+    DrawWaitingDots({panel->left() + panel->width() / 2, panel->top() + panel->height() / 2},
+                    dot->width());
   };
-  EachFrame([this](float seconds) { dots_->Update(seconds); });
   WhenShown([this] { AskService(); });
-  WhenHidden([this] { dots_->Stop(); });
+  WhenHidden([this] { is_waiting_ = false; });
   Follow({UIEventId::kAudioRoomNotified});
 }
 
@@ -64,9 +65,9 @@ void TalkRoomListUI::OnItemClick(TalkRoomCard& card, int part) {
 }
 
 void TalkRoomListUI::AskService() {
-  dots_->Start();
+  is_waiting_ = true;
   Await(JanusRTC::GetInstance().Connect(), [this](const Reply&) {
-    Await(JanusRTC::GetInstance().RequestRoomList(), [this](const Reply&) { dots_->Stop(); });
+    Await(JanusRTC::GetInstance().RequestRoomList(), [this](const Reply&) { is_waiting_ = false; });
   });
 }
 

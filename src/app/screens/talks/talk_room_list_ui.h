@@ -1,11 +1,8 @@
 #pragma once
 
-#include <optional>
-
 #include "app/core/list/custom_list_ui.h"
 #include "app/screens/talks/talk_room_edit_ui.h"
 #include "app/screens/talks/talk_room_ui.h"
-#include "app/screens/talks/waiting_dots.h"
 
 namespace quorli {
 
@@ -34,7 +31,7 @@ class TalkRoomListUI final : public CustomListUI<TalkRoomCard> {
   void AskService();
   void OpenCurrentRoom();
 
-  std::optional<WaitingDots> dots_;
+  bool is_waiting_ = false;  // for the service
   LazyScreen<TalkRoomEditUI> editor_{*this};
   LazyScreen<TalkRoomUI> talk_room_{*this};
 };

@@ -1,6 +1,7 @@
 #include "app/screens/account/intro_ui.h"
 
-#include "kit/ui/controls/scrollbar.h"
+#include "kit/ui/controls/panel.h"
+#include "kit/ui/look.h"
 #include "tests/app/core/screen_fixture.h"
 
 namespace quorli {
@@ -14,12 +15,12 @@ TEST_F(IntroTest, ADotLeadsToItsPage) {
   const auto tap = [&](int x) {
     Do("click=" + std::to_string(x) + "," + std::to_string(dots.top + 2));
     stage_.Wait(1);
-    return layout.Find<KW_Scrollbar>("ScrollBar")->value() / layout.Find("PagePanel")->width();
+    return layout.Find<KW_Panel>("SkyPanel")->color();
   };
-  EXPECT_EQ(tap(dots.right - 2), 2);
-  EXPECT_EQ(tap(dots.left + 2), 0);
-  EXPECT_EQ(tap((dots.left + dots.right) / 2 + dots.height()), 1);
-  EXPECT_EQ(tap(dots.left + dots.width() * 2), 1);
+  EXPECT_EQ(tap(dots.right - 2), look::kSkyStocks);
+  EXPECT_EQ(tap(dots.left + 2), look::kSkyTalk);
+  EXPECT_EQ(tap((dots.left + dots.right) / 2 + dots.height()), look::kSkyLearn);
+  EXPECT_EQ(tap(dots.left + dots.width() * 2), look::kSkyLearn);
 }
 
 }  // namespace
