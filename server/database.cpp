@@ -6,7 +6,6 @@
 #include "kit/base/date_time.h"
 #include "kit/base/search_text.h"
 #include "kit/base/value_text.h"
-#include "server/names.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -51,10 +50,6 @@ template <std::string (*kConvert)(std::string_view)>
 void SqlConvert(sqlite3_context* context, int, sqlite3_value** arguments) {
   const std::string result = kConvert(GetText(arguments[0]));
   sqlite3_result_text64(context, result.data(), result.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
-}
-
-void SqlResembles(sqlite3_context* context, int, sqlite3_value** arguments) {
-  sqlite3_result_int(context, Resembles(GetText(arguments[0]), GetText(arguments[1])));
 }
 
 void SqlParseTime(sqlite3_context* context, int, sqlite3_value** arguments) {
@@ -112,10 +107,6 @@ Database::Database(const std::string& path) {
   const int kind = SQLITE_UTF8 | SQLITE_DETERMINISTIC;  // within one statement
   sqlite3_create_function(connection_, "asker", 0, kind, &asker_, SqlAsker, nullptr, nullptr);
   sqlite3_create_function(connection_, "fold", 1, kind, nullptr, SqlConvert<FoldForSearch>, nullptr,
-                          nullptr);
-  sqlite3_create_function(connection_, "appearance", 1, kind, nullptr, SqlConvert<GetAppearance>,
-                          nullptr, nullptr);
-  sqlite3_create_function(connection_, "resembles", 2, kind, nullptr, SqlResembles, nullptr,
                           nullptr);
   sqlite3_create_function(connection_, "quoted", 1, kind, nullptr, SqlConvert<QuoteName>, nullptr,
                           nullptr);

@@ -52,9 +52,9 @@ class Rows {
 // text. The first character says how the value is read: ":name" is a text, "@name" a whole number,
 // "$name" a number with decimals. A value that is missing is empty or 0.
 //
-// Statements may also call asker(), the user who asks, fold(text), what a search compares,
-// appearance(name), the same for names that look alike, and parse_time(text), the seconds since
-// 1970 of a time as clients write it. All times are kept as such seconds.
+// Statements may also call asker(), the user who asks, fold(text), what a search compares, and
+// parse_time(text), the seconds since 1970 of a time as clients write it. All times are kept as
+// such seconds.
 class Database {
  public:
   explicit Database(const std::string& path);

@@ -105,7 +105,6 @@ ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
     DeleteUnnamedFiles(call);
     RenewClasses(call.database);
     if (is_new) return;
-    EndNeedlessRenewals(call);  // older servers let them rest
     call.Set("_mail", account.mail);
     const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :_mail");
     if (!VerifyPassword(account.password, hash)) account = {};

@@ -31,6 +31,8 @@ std::string ToPlainText(std::string_view text, size_t max_size) {
   return plain;
 }
 
+std::string QuoteName(std::string_view name) { return "「" + NestQuotes(name) + "」"; }
+
 std::string MakeTeaser(std::string_view text) {
   constexpr size_t kMaxSize = 120;
   const size_t third = ToPlainText(text, 3 * kMaxSize).size() / 3;

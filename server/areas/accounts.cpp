@@ -8,7 +8,6 @@
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
-#include "server/names.h"
 #include "server/net/relay_server.h"
 #include "server/outbox.h"
 #include "server/passwords.h"
@@ -335,7 +334,7 @@ void NewAccount(Call& call) {
   ReadCredentials(call, type);
   // Others see the name, so it is no part of the address.
   const std::string& name = call.Get("name");
-  const bool is_chosen = !name.empty() && IsName(name) && !aid.starts_with(name + "@");
+  const bool is_chosen = IsName(name) && !aid.starts_with(name + "@");
   call.Set("_name", is_chosen ? name : "新成員");
   const std::string uid = call.NewId();
   // Password accounts still have to verify a phone number before they get anywhere, provider
@@ -390,7 +389,7 @@ void MergeAccounts(Call& call) {
   Call::Require(
       !call.Has("SELECT 1 FROM channel WHERE creator = asker() "
                 "UNION ALL SELECT 1 FROM active_subscription WHERE uid = asker() "
-                "UNION ALL SELECT 1 FROM signup WHERE uid = asker() AND is_paid "
+                "UNION ALL SELECT 1 FROM ticket WHERE uid = asker() AND status = 1 "
                 "UNION ALL SELECT 1 FROM item WHERE uid = asker() "
                 "UNION ALL SELECT 1 FROM shop_receipt WHERE uid = asker()"));
   call.Change("UPDATE login SET uid = :_member WHERE uid = asker()");
@@ -532,11 +531,7 @@ void GetUserData(Call& call) {
 }
 
 void ModifyUserData(Call& call) {
-  Call::Require(!call.Get("name").empty() &&
-                    TakeName(call, "name", "SELECT name FROM user WHERE uid = asker()") &&
-                    HasValidContactData(call),
-                kRefusedProfile);
-  KeepNames(call);
+  Call::Require(IsName(call.Get("name")) && HasValidContactData(call), kRefusedProfile);
   if (call.Has("SELECT 1 FROM user WHERE uid = asker() AND phone <> :phone")) {
     EndTextedPasswords(call);
   }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "server/files.h"
-#include "server/names.h"
 #include "server/net/relay_server.h"
 
 namespace quorli {
@@ -109,14 +108,9 @@ bool IsPlainLine(std::string_view text, size_t max_size) {
          });
 }
 
-bool TakeName(Call& call, const std::string& field, std::string_view current, size_t max_size) {
-  const std::string given = call.Get(field);
-  if (given.empty() || given == call.FindText(current)) return true;
-  // To tidy up takes long, and others wait meanwhile.
-  if (given.size() > 10 * max_size) return false;
-  const std::string name = TidyName(given);
-  call.SetField(field, name);
-  return !name.empty() && IsName(name, max_size);
+bool IsName(std::string_view text, size_t max_size) {
+  constexpr std::string_view kBlanks = " \u3000";
+  return text.find_first_not_of(kBlanks) != text.npos && IsPlainLine(text, max_size);
 }
 
 bool IsAddress(std::string_view text) {

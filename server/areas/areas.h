@@ -45,6 +45,8 @@ void MakeViews(Database& database);
 
 // Whether the text is one line without tags, of at most `max_size` bytes.
 bool IsPlainLine(std::string_view text, size_t max_size);
+// Whether people, channels and classes may be called so: it is such a line, and not blank.
+bool IsName(std::string_view text, size_t max_size = 120);
 // Whether the text is empty or an acceptable address of a picture or file.
 bool IsAddress(std::string_view text);
 
@@ -55,11 +57,6 @@ inline constexpr char kNewEditor[] =
 
 // A form's picture or film was uploaded here, or is the one that the form was opened with.
 void RequireUpload(Call& call, const std::string& field, std::string_view current = "");
-
-// Tidies a field of the request, and returns whether it is an acceptable name (names.h). So is the
-// one that the statement finds: what was once accepted can be saved again.
-bool TakeName(Call& call, const std::string& field, std::string_view current,
-              size_t max_size = 120);
 
 // Whether the request's "email", "phone" and postal address are fit for a profile.
 bool HasValidContactData(const Call& call);
@@ -101,23 +98,17 @@ std::string FindMemberNotice(Database& database, int64_t method, const Values& m
 void AdmitBuyer(Call& call, const std::string& channel);
 // Makes somebody a member of the channels that are open to newcomers.
 void AdmitNewcomer(Call& call, const std::string& uid);
-// Before somebody takes another name or photo: where they may not speak, the old ones stay.
-void KeepNames(Call& call);
 // For a deleted account. Its own channels pass to a manager or the oldest member.
 void LeaveAllChannels(Call& call);
-// Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription
-// end.
+// Somebody is no longer in a channel: orders that aren't paid, places in free classes and the
+// renewal of a subscription end.
 void EndPurchases(Call& call, const std::string& channel, const std::string& uid);
 // Ends the renewal of a subscription, if there is one, and says why. What was paid for stays usable
 // until its time is over.
 void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
                 const std::string& reason);
-// Ends the renewals that have become needless, such as a new manager's, and tells the subscribers:
-// none rests, and goes on without a word when its reason is gone.
-void EndNeedlessRenewals(Call& call);
-// The channel's price has changed to the call's: subscribers hear of it, and pay no more than
-// others.
-void FollowPrice(Call& call);
+// The same for all who subscribe to a channel: nothing is left there to pay for month by month.
+void EndRenewals(Call& call, const std::string& channel, const std::string& reason);
 // For a deleted account: its bank data, and the photos of its documents.
 void DeletePayee(Call& call);
 
@@ -193,14 +184,9 @@ void NotifyMembers(Call& call, const std::string& channel, const Notice& notice)
 void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant);
 void NotifyManagers(Call& call, const std::string& channel, const Notice& notice);
 
-// Refusals of submitChannel and submitSchedule: a name that isn't acceptable (names.h), a price
-// without payee data, and one under the name of another channel.
-inline constexpr int kBadName = 910, kNoPayee = 942, kNameOfAnother = 945;
-
-// Whoever pays a channel knows it by its name, also within a longer one unless it is only a word or
-// two. Where others pay, nobody else takes it; whoever charges must have had it first. What the
-// call's channel is called already, it may keep.
-bool IsNameOfAnother(Call& call, const std::string& name, bool must_be_first);
+// Refusals of submitChannel and submitSchedule: a name that isn't acceptable, and a price without
+// payee data.
+inline constexpr int kBadName = 910, kNoPayee = 942;
 
 // Refuses an order of a channel or class that the asker couldn't use. All orders pass here.
 void RequireOffer(Call& call, const std::string& id);
@@ -214,8 +200,7 @@ struct Payment {
 };
 // Returns the address of the payment page.
 std::string OpenPayment(Call& call, const Payment& payment);
-// Whether the order could be made again now. If the price has gone down, the order follows it. The
-// call goes on in the name of whoever has made it.
+// Whether the order could be made again now. The call goes on in the name of whoever has made it.
 bool RenewOrder(Call& call, const std::string& token);
 // Completes or cancels a payment. Returns the status that the payment page ends with.
 int FinishPayment(Call& call, const std::string& token, bool is_paid);

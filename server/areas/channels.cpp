@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "app/backend/records/channel_fields.h"
-#include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/passwords.h"
 
@@ -40,18 +39,6 @@ CREATE TABLE IF NOT EXISTS channel (
 -- Older servers let the price alone rise, until the class of the combination cost nothing.
 UPDATE channel SET combo_schedule_price = 0 WHERE combo_schedule_price <= price;
 
--- Since when a channel has had its names, and until when nobody else gets those that people have
--- paid under.
-CREATE TABLE IF NOT EXISTS channel_name (
-  channel_id TEXT NOT NULL,
-  name TEXT NOT NULL,
-  since INTEGER NOT NULL,
-  kept_until INTEGER NOT NULL DEFAULT 0,
-  PRIMARY KEY (channel_id, name)
-) WITHOUT ROWID;
-INSERT OR IGNORE INTO channel_name (channel_id, name, since)
-SELECT id, name, create_time FROM channel;
-
 CREATE TABLE IF NOT EXISTS member (
   channel_id TEXT NOT NULL,
   uid TEXT NOT NULL,
@@ -67,13 +54,15 @@ CREATE TABLE IF NOT EXISTS member (
   avatar TEXT NOT NULL DEFAULT '',
   join_answer TEXT NOT NULL DEFAULT '',
   join_image TEXT NOT NULL DEFAULT '',
-  was_removed INTEGER NOT NULL DEFAULT 0,  -- by others, when the last membership ended
   PRIMARY KEY (channel_id, uid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS member_by_user ON member (uid, grant_status);
--- It holds the nicknames as well: each name that is shown is compared with those of the managers.
-CREATE INDEX IF NOT EXISTS manager_name ON member (channel_id, nickname, is_proxy) WHERE is_proxy;
-DROP INDEX IF EXISTS manager;
+-- Older servers let people who were put out read on, and kept the names of those who had gone.
+UPDATE member SET grant_status = 3 WHERE grant_status = 4;
+UPDATE member SET nickname = '', avatar = '' WHERE NOT is_proxy
+  AND uid <> (SELECT creator FROM channel WHERE id = channel_id);
+DROP TABLE IF EXISTS channel_name;
+DROP INDEX IF EXISTS manager_name;
 
 CREATE TABLE IF NOT EXISTS channel_block (
   channel_id TEXT NOT NULL,
@@ -86,8 +75,7 @@ CREATE TABLE IF NOT EXISTS join_serial (
   channel_id TEXT NOT NULL,
   code TEXT NOT NULL UNIQUE,
   create_time INTEGER NOT NULL,
-  status INTEGER NOT NULL DEFAULT 0,
-  creator TEXT NOT NULL DEFAULT ''
+  status INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS join_serial_by_channel ON join_serial (channel_id, id);
 
@@ -115,85 +103,31 @@ CREATE TABLE IF NOT EXISTS ex_product (
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Channels that charge, for themselves or for classes.
-CREATE TEMP VIEW seller AS
-SELECT id AS channel_id FROM channel WHERE price > 0
-UNION ALL SELECT channel_id FROM schedule WHERE price > 0;
-
--- The names that people know a channel by: none that nobody could see, and of those that it has
--- given up only what they have paid under.
-CREATE TEMP VIEW known_name AS
-SELECT n.channel_id, n.name, n.since, n.kept_until > unixepoch() AS is_kept, c.creator,
-  resembles(c.name, n.name) AND NOT c.is_hidden AS is_shown
-FROM channel_name n JOIN channel c ON c.id = n.channel_id
-WHERE c.review_status = 1 AND (n.kept_until OR (resembles(c.name, n.name) AND (NOT c.is_hidden
-  OR EXISTS (SELECT 1 FROM stakeholder WHERE channel_id = c.id AND uid <> c.creator))));
-
--- Who has paid for a channel or the room of a class, until that is over.
-CREATE TEMP VIEW paid_entry AS
-SELECT channel_id, uid FROM active_subscription
-UNION ALL SELECT channel_id, uid FROM room_ticket WHERE is_paid;
-
--- These two read one table alone, so that others can join them without looking at every row.
-
--- A user's permissions in a channel. People who have paid but were blocked or turned down (4), or
--- wait for a yes (0), are no members, but may still come in: to read, if they have subscribed, or else
--- only to the room of their class.
+-- What people may do in a channel. It reads one table alone, so that others can join it without
+-- looking at every row.
 CREATE TEMP VIEW standing AS
-SELECT m.channel_id, m.uid, m.grant_status = 1 AS is_in, m.grant_status IN (0, 1, 4) AS may_come_in,
-  m.grant_status = 1 OR (m.grant_status IN (0, 4) AND EXISTS (SELECT 1 FROM active_subscription a
-    WHERE a.channel_id = m.channel_id AND a.uid = m.uid)) AS is_admitted,
-  m.uid = (SELECT creator FROM channel WHERE id = m.channel_id) AS owns,
-  m.grant_status = 1 AND (m.is_proxy
-    OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS manages,
-  m.grant_status = 1 AND (NOT m.is_muted OR m.is_proxy
-    OR m.uid = (SELECT creator FROM channel WHERE id = m.channel_id)) AS speaks,
-  m.grant_status IN (0, 1, 4) AND ((m.grant_status = 1 AND (m.bypass_pay OR m.is_proxy
-    OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND (price = 0 OR creator = m.uid))))
-    OR EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id
-      AND a.uid = m.uid)) AS may_read
-FROM member m;
+SELECT m.channel_id, m.uid, is_in, owns, is_in AND (owns OR is_proxy) AS manages,
+  is_in AND (owns OR is_proxy OR NOT is_muted) AS speaks,
+  is_in AND (owns OR is_proxy OR bypass_pay
+    OR EXISTS (SELECT 1 FROM channel WHERE id = m.channel_id AND price = 0)
+    OR EXISTS (SELECT 1 FROM active_subscription a
+      WHERE a.channel_id = m.channel_id AND a.uid = m.uid)) AS may_read
+FROM (SELECT *, grant_status = 1 AS is_in,
+    uid = (SELECT creator FROM channel WHERE id = channel_id) AS owns
+  FROM member) m;
 
 -- The asker's Role in each channel.
 CREATE TEMP VIEW my_role AS
 SELECT c.id AS channel_id,
-  coalesce(2 + st.may_read + st.manages, c.is_public AND NOT c.is_hidden) AS role,
+  iif(st.is_in, 2 + st.may_read + st.manages, c.is_public AND NOT c.is_hidden) AS role,
   coalesce(st.speaks, 0) AS speaks
-FROM channel c
-LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker() AND st.is_admitted;
+FROM channel c LEFT JOIN standing st ON st.channel_id = c.id AND st.uid = asker();
 
--- Managers may go by another name in a channel. For those who may not speak there, it is the name
--- that they had (KeepNames).
-CREATE TEMP VIEW chosen_name AS
-SELECT m.channel_id, m.uid, m.is_proxy, iif(m.nickname = '', u.name, m.nickname) AS name
-FROM member m JOIN user u ON u.uid = m.uid;
-
--- Whoever may speak again goes by their present name again.
-CREATE TEMP TRIGGER lets_go_name AFTER UPDATE OF grant_status, is_muted ON member
-WHEN NEW.grant_status = 1 AND NOT NEW.is_muted AND NOT NEW.is_proxy
-BEGIN
-  UPDATE member SET nickname = '', avatar = '' WHERE channel_id = NEW.channel_id AND uid = NEW.uid;
-END;
-
--- Nobody can be taken for the channel itself, which greets newcomers, nor for those above them: what
--- they are stands before such a name, where no name can push it out of sight. So it does when they
--- call themselves what only others are.
+-- Managers may go by another name in a channel, with another picture.
 CREATE TEMP VIEW channel_person AS
 SELECT m.channel_id, m.uid,
-  (SELECT iif(c.creator <> m.uid AND (resembles(n.name, c.name)
-      OR EXISTS (SELECT 1 FROM (VALUES ('主持'), ('版主'), ('社長'), ('所有人')) WHERE resembles(n.name, column1))
-      OR resembles(n.name, (
-        SELECT name FROM chosen_name WHERE channel_id = c.id AND uid = c.creator))
-      OR (NOT m.is_proxy AND (EXISTS (SELECT 1 FROM
-          (VALUES ('管理員'), ('系統'), ('官方'), ('客服'), ('公告'), ('小編'), ('admin'))
-          WHERE resembles(n.name, column1))
-        OR EXISTS (SELECT 1 FROM chosen_name o WHERE o.channel_id = c.id AND o.is_proxy
-          AND resembles(n.name, o.name))))),
-    iif(m.is_proxy, '（管理員）', '（成員）'), '') || n.name
-  FROM chosen_name n JOIN channel c ON c.id = n.channel_id
-  WHERE n.channel_id = m.channel_id AND n.uid = m.uid) AS name,
-  iif(m.avatar = '' AND (m.nickname = '' OR (m.grant_status = 1 AND NOT m.is_muted)),
-    (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
+  iif(m.nickname = '', (SELECT name FROM user WHERE uid = m.uid), m.nickname) AS name,
+  iif(m.avatar = '', (SELECT photo FROM user WHERE uid = m.uid), m.avatar) AS thumbnail
 FROM member m;
 
 CREATE TEMP VIEW my_channel AS
@@ -206,45 +140,25 @@ SELECT c.id, c.name, c.text, c.image, c.creator, c.create_time, c.price, c.pay_t
     AND is_in AND (NOT c.entry_limit OR may_read)) AS subscribe_count,
   iif(m.is_proxy OR c.creator = m.uid, c.password, NULL) AS join_passwd,
   iif(m.is_proxy OR c.creator = m.uid, c.welcome_msg, NULL) AS welcome_msg,
-  -- Programs show whoever may only read as a muted member, and afterwards as removed.
-  coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted OR m.only_reads, 0) AS is_muted,
-  coalesce(iif(m.only_reads, 1, min(m.grant_status, 3)), 0) AS grant_status,
-  coalesce(m.is_proxy, 0) AS is_proxy,
+  coalesce(m.notif_status, 0) AS notif_status, coalesce(m.is_muted, 0) AS is_muted,
+  coalesce(m.grant_status, 0) AS grant_status, coalesce(m.is_proxy, 0) AS is_proxy,
   coalesce(m.bypass_pay, 0) AS bypass_pay, m.pin_time, m.join_time,
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = c.id AND a.uid = asker())
     AS is_unlock,
   o.uid AS "owner.uid", o.name AS "owner.name", o.thumbnail AS "owner.thumbnail"
 FROM channel c
-LEFT JOIN (SELECT *, iif(grant_status = 4 OR (grant_status = 0 AND was_removed), EXISTS (
-    SELECT 1 FROM paid_entry WHERE channel_id = member.channel_id AND uid = member.uid), 0)
-    AS only_reads FROM member) m ON m.channel_id = c.id AND m.uid = asker()
+LEFT JOIN member m ON m.channel_id = c.id AND m.uid = asker()
 LEFT JOIN channel_person o ON o.channel_id = c.id AND o.uid = c.creator;
 
 CREATE TEMP VIEW channel_member AS
 SELECT m.channel_id, m.uid, m.grant_status, m.is_muted, m.is_proxy, m.bypass_pay, m.join_answer,
-  m.join_image, m.join_time, u.email,
-  iif(m.is_kept, '', m.nickname) AS nickname, iif(m.is_kept, '', m.avatar) AS avatar,
-  iif(m.is_kept, m.nickname, u.name) AS name, iif(m.is_kept, m.avatar, u.photo) AS thumbnail,
+  m.join_image, m.join_time, m.nickname, m.avatar, u.email, u.name, u.photo AS thumbnail,
   EXISTS (SELECT 1 FROM active_subscription a WHERE a.channel_id = m.channel_id AND a.uid = m.uid)
     AS is_unlock
-FROM (SELECT *, nickname <> '' AND (grant_status <> 1 OR is_muted) AND NOT is_proxy AS is_kept
-  FROM member) m JOIN user u ON u.uid = m.uid;
-
--- Whom an owner can't leave behind, and who gets the channel from a deleted account: members, and
--- whoever has paid for what would end with it. The buyers of a class can reach somebody for another
--- week, whatever it has left.
-CREATE TEMP VIEW stakeholder AS
-SELECT channel_id, uid, 1 AS is_in, is_proxy, is_muted, join_time FROM member
-WHERE grant_status = 1
-UNION ALL SELECT channel_id, uid, 0, 0, 0, start_time FROM (
-  SELECT channel_id, uid, start_time FROM active_subscription
-  UNION ALL SELECT s.channel_id, t.uid, t.create_time
-  FROM signup t JOIN schedule s ON s.id = t.schedule_id
-  WHERE t.is_paid AND (s.status < 2 OR max(s.start_time, t.create_time) > unixepoch() - 604800)) p
-WHERE uid IN (SELECT uid FROM login);
+FROM member m JOIN user u ON u.uid = m.uid;
 )sql";
 
-enum Grant { kPending = 0, kIn = 1, kRejected = 2, kRemoved = 3, kReadsOnly = 4 };
+enum Grant { kPending = 0, kIn = 1, kRejected = 2, kOut = 3 };
 
 // Refusals of these calls.
 constexpr int kUnderReview = 3, kWrongAnswer = 4, kNoSuchCode = 5, kUsedCode = 6, kBlocked = 7,
@@ -292,9 +206,7 @@ constexpr char kIsForFree[] =
 Grant Admit(Call& call) {
   const std::string& answer = call.Get("join_answer");
   if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND is_public")) {
-    if (call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND (price = 0 OR bypass_pay) "
-                 "UNION ALL SELECT 1 FROM room_ticket WHERE channel_id = :channel_sn "
-                 "AND uid = asker()")) {
+    if (call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND (price = 0 OR bypass_pay)")) {
       return kIn;
     }
     Call::Require(!answer.empty() &&
@@ -335,23 +247,19 @@ void JoinChannel(Call& call) {
       "SELECT grant_status FROM member WHERE channel_id = :channel_sn AND uid = asker() "
       "UNION ALL SELECT -1");
   if (grant == kIn) return AnswerChannel(call);
-  // What was paid for stays usable, whoever has closed the door since then.
-  const bool has_paid =
-      call.Has("SELECT 1 FROM paid_entry WHERE channel_id = :channel_sn AND uid = asker()");
-  // Where not everybody may be, whoever was removed needs a yes to come back, whatever they have.
-  const bool needs_yes = call.Has(
-      "SELECT 1 FROM member JOIN channel ON id = channel_id WHERE channel_id = :channel_sn "
-      "AND uid = asker() AND was_removed AND (is_hidden OR NOT is_public)");
+  Call::Require(!call.Has("SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
+                          "AND uid = asker()"),
+                kBlocked);
+  // Whoever has paid, or has a ticket for a class that isn't over, comes in at once.
+  const bool has_paid = call.Has(
+      "SELECT 1 FROM active_subscription WHERE channel_id = :channel_sn AND uid = asker() "
+      "UNION ALL SELECT 1 FROM valid_ticket JOIN schedule s ON s.id = schedule_id "
+      "WHERE channel_id = :channel_sn AND uid = asker() AND s.status < 2");
   Call::Require(grant != kPending || has_paid, kUnderReview);
-  if (grant == kPending && needs_yes) return AnswerChannel(call);  // they read meanwhile
-  const bool is_blocked = call.Has(
-      "SELECT 1 FROM channel_block WHERE channel_id = :channel_sn "
-      "AND uid = asker()");
-  Call::Require(!is_blocked || has_paid, kBlocked);
   Call::Require(has_paid || call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn "
                                      "AND (entry_limit = 0 OR subscribe_count < entry_limit)"),
                 kFull);
-  const Grant given = is_blocked ? kReadsOnly : needs_yes ? kPending : has_paid ? kIn : Admit(call);
+  const Grant given = has_paid ? kIn : Admit(call);
   call.Set("_grant", std::to_string(given));
   // It is read with its question, since the channel may ask something else by then.
   call.SetField(
@@ -368,12 +276,12 @@ void JoinChannel(Call& call) {
       "join_time = excluded.join_time, join_answer = excluded.join_answer, "
       "join_image = excluded.join_image");
   AnswerChannel(call);
-  if (call.GetNumber("_grant") == kIn) {
+  if (given == kIn) {
     RemoveJoinNotices(call, channel, call.asker);
     TellPartners(call, call.asker, channel);
-    // Who comes back is no newcomer, and could make the owner say it again and again.
-    if (grant < kRemoved) SendWelcome(call, channel, call.asker);
-  } else if (!is_blocked) {
+    // Who comes back is no newcomer.
+    if (grant != kOut) SendWelcome(call, channel, call.asker);
+  } else {
     NotifyManagers(call, channel,
                    {.type = NoticeType::kJoinRequest,
                     .text = call.FindText(
@@ -385,23 +293,6 @@ void JoinChannel(Call& call) {
                     .redeem_code = call.Get("join_answer")});
     NotifyBots(call, {.kind = BotEvent::kJoinRequest, .uid = call.asker, .channel = channel});
   }
-}
-
-// What a manager loses with the rights: the keys with which films are sent into coming classes, the
-// other name, and the codes that nobody has used yet.
-void EndManagement(Call& call, const Values& member) {
-  call.database.Change(
-      "DELETE FROM stream WHERE NOT has_run AND schedule_id IN (SELECT s.id FROM schedule s "
-      "JOIN member m USING (channel_id) WHERE channel_id = :channel AND uid = :uid AND is_proxy)",
-      member);
-  call.database.Change(
-      "UPDATE member SET is_proxy = 0, nickname = iif(is_proxy, '', nickname), "
-      "avatar = iif(is_proxy, '', avatar) "
-      "WHERE channel_id = :channel AND uid = :uid",
-      member);
-  call.database.Change(
-      "DELETE FROM join_serial WHERE channel_id = :channel AND creator = :uid AND status = 0",
-      member);
 }
 
 // Nobody is left to let others in, or to review their requests.
@@ -420,23 +311,21 @@ void CloseIfEmpty(Call& call, const Values& channel) {
       "UPDATE notification SET status = 2 WHERE channel_id = :channel AND type = 2", channel);
 }
 
-// However somebody goes, or withdraws a request, this is what ends. What was paid for stays usable
-// until its time is over, and at hand for whoever hasn't gone by themselves.
+// However somebody goes, or withdraws a request, this is what ends. What was paid for stays theirs
+// until its time is over.
 void EndMembership(Call& call, const std::string& channel, const std::string& uid) {
   const Values member{{"channel", channel}, {"uid", uid}};
   if (uid != call.asker &&
       call.database
-          .Find("SELECT 1 FROM stakeholder WHERE channel_id = :channel AND uid = :uid", member)
+          .Find("SELECT 1 FROM standing WHERE channel_id = :channel AND uid = :uid AND is_in",
+                member)
           .Next()) {
     NotifyOfDecision(call, uid, "把你移出社群了");
   }
-  EndManagement(call, member);
   call.database.Change(
       "UPDATE member SET leave_time = iif(grant_status = 1, unixepoch(), leave_time), "
-      "was_removed = iif(grant_status = 1, uid <> asker(), was_removed), "
-      "grant_status = iif(uid <> asker() AND EXISTS (SELECT 1 FROM active_subscription "
-      "WHERE channel_id = :channel AND uid = :uid), 4, 3), "
-      "bypass_pay = 0, pin_time = 0, join_answer = '', join_image = '' "
+      "grant_status = 3, is_proxy = 0, bypass_pay = 0, pin_time = 0, nickname = '', avatar = '', "
+      "join_answer = '', join_image = '' "
       "WHERE channel_id = :channel AND uid = :uid",
       member);
   RemoveJoinNotices(call, channel, uid);
@@ -447,8 +336,8 @@ void EndMembership(Call& call, const std::string& channel, const std::string& ui
 
 void LeaveChannel(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker() "
-                          "AND EXISTS (SELECT 1 FROM stakeholder WHERE channel_id = channel.id "
-                          "AND uid <> asker())"),
+                          "AND EXISTS (SELECT 1 FROM member WHERE channel_id = channel.id "
+                          "AND grant_status = 1 AND uid <> asker())"),
                 kOwnerStays);
   Call::Require(call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
@@ -464,15 +353,7 @@ void PinChannel(Call& call) {
 }
 
 void SetPersonalInfo(Call& call) {
-  Call::Require(TakeName(call, "nickname",
-                         "SELECT nickname FROM member WHERE channel_id = :channel_sn "
-                         "AND uid = asker()"),
-                kBadName);
-  const bool is_taken = call.Has(
-      "SELECT 1 FROM channel_person WHERE channel_id = :channel_sn AND uid <> asker() "
-      "AND appearance(name) = appearance(:nickname) UNION ALL SELECT 1 FROM channel "
-      "WHERE id = :channel_sn AND creator <> asker() AND appearance(name) = appearance(:nickname)");
-  Call::Require(!is_taken, kBadName);
+  Call::Require(call.Get("nickname").empty() || IsName(call.Get("nickname")), kBadName);
   RequireUpload(call, "avatar_url",
                 "SELECT avatar FROM member WHERE channel_id = :channel_sn AND uid = asker()");
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
@@ -480,45 +361,9 @@ void SetPersonalInfo(Call& call) {
                 kNotFound);
 }
 
-// A channel can be taken neither for a private room nor for one that others pay.
-void RequireOwnName(Call& call) {
-  // Lists of rooms call a private one by the person and the channel: "Mei - Book club".
-  call.Set("_seen", call.FindText("SELECT replace(appearance(:name), ' ', '')"));
-  Call::Require(!call.Has("SELECT 1 FROM channel c WHERE instr(:_seen, '-') AND id <> :channel_sn "
-                          "AND '-' || replace(appearance(name), ' ', '') = "
-                          "substr(:_seen, -length(replace(appearance(name), ' ', '')) - 1) "
-                          "AND :name NOT IN (SELECT name FROM channel WHERE id = :channel_sn)"),
-                kBadName);
-  // To its members a renamed one would be a second one of those that they know.
-  const bool misleads = call.Has(
-      "SELECT 1 FROM channel JOIN member ON channel_id = id WHERE id = :channel_sn "
-      "AND NOT resembles(:name, name) AND uid <> creator AND grant_status = 1");
-  Call::Require(!IsNameOfAnother(call, call.Get("name"), misleads), kBadName);
-}
-
-// A name counts from when the channel has had it without a break. One that somebody has paid under,
-// as subscribers do every month, is kept for it.
-void ChangeName(Call& call) {
-  call.Change(
-      "UPDATE channel_name SET kept_until = unixepoch() + 30 * 86400 "
-      "WHERE channel_id = :channel_sn AND name IN (SELECT name FROM known_name "
-      "JOIN stakeholder USING (channel_id) WHERE channel_id = :channel_sn AND is_shown "
-      "AND NOT is_in AND uid <> creator AND max(join_time, unixepoch() - 30 * 86400) >= since)");
-  call.Change(
-      "DELETE FROM channel_name WHERE channel_id = :channel_sn AND NOT kept_until "
-      "AND (NOT resembles(:name, name) "
-      "OR name NOT IN (SELECT name FROM known_name WHERE channel_id = :channel_sn))");
-  call.Change(
-      "INSERT OR IGNORE INTO channel_name (channel_id, name, since) "
-      "VALUES (:channel_sn, :name, unixepoch())");
-}
-
 void SubmitChannel(Call& call) {
   const bool is_new = call.Get("channel_sn").empty();
-  call.GetRequired("name");
-  Call::Require(TakeName(call, "name", "SELECT name FROM channel WHERE id = :channel_sn"),
-                kBadName);
-  RequireOwnName(call);
+  Call::Require(IsName(call.GetRequired("name")), kBadName);
   for (const char* key : {"text", "welcome_msg", "join_quiz"}) {
     Call::Require(call.Get(key).size() <= 6000, kInvalid);
   }
@@ -534,9 +379,6 @@ void SubmitChannel(Call& call) {
                     "AND (price, pay_type) IS NOT (@price, @pay_type)");
   Call::Require(!sets_price || price == 0 || call.Has("SELECT 1 FROM payee WHERE uid = asker()"),
                 kNoPayee);
-  const bool charges =
-      (sets_price && price > 0) || call.Has("SELECT 1 FROM seller WHERE channel_id = :channel_sn");
-  Call::Require(!charges || !IsNameOfAnother(call, call.Get("name"), true), kNameOfAnother);
   if (is_new) {
     Call::Require(call.FindNumber("SELECT count(*) FROM channel WHERE creator = asker()") < 50);
     // Whoever knows the id finds a hidden channel, so it can't be worked out from others.
@@ -549,7 +391,6 @@ void SubmitChannel(Call& call) {
         "VALUES (:channel_sn, asker(), unixepoch())");
     OpenRoom(call.database, {.channel = call.Get("channel_sn"), .type = RoomType::kChannel});
   }
-  ChangeName(call);
   // A password that the form leaves empty stays as it is.
   call.Change(
       "UPDATE channel SET name = :name, text = :text, image = :image_url, is_public = @is_public, "
@@ -563,7 +404,11 @@ void SubmitChannel(Call& call) {
         "UPDATE channel SET price = @price, pay_type = @pay_type, combo_schedule_price = "
         "iif(combo_schedule_price > 0, combo_schedule_price - price + @price, 0) "
         "WHERE id = :channel_sn");
-    FollowPrice(call);
+    const std::string& channel = call.Get("channel_sn");
+    if (price == 0) EndRenewals(call, channel, "這個社群現在免費");
+    if (call.GetNumber("pay_type") == static_cast<int>(PayType::kOnce)) {
+      EndRenewals(call, channel, "這個社群改成一次付清了");
+    }
   }
   AnswerChannel(call);
   TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kChannel, DocNode("channel"));
@@ -582,11 +427,13 @@ constexpr MemberAction kMemberActions[] = {
     {"UPDATE member SET is_muted = 0", "你可以在這裡發言了。", "NOT is_muted"},
     {"", "你已經不在這個社群裡了。", "grant_status > 1"},
     {"UPDATE member SET is_proxy = 1", "你現在是這裡的管理員。", "is_proxy", true},
-    {"", "你不再是這裡的管理員。", "NOT is_proxy", true},
+    {"UPDATE member SET is_proxy = 0, nickname = '', avatar = ''", "你不再是這裡的管理員。",
+     "NOT is_proxy", true},
     {"UPDATE member SET is_proxy = 1, is_muted = 0", "你現在是這個社群的主持人。",
      "uid = (SELECT creator FROM channel WHERE id = channel_id)", true},
 };
-constexpr int kRemove = 3, kEndManagement = 5, kMakeOwner = 6;
+constexpr int kRemove = 3, kMakeManager = 4, kMakeOwner = 6;
+constexpr char kPaysNothing[] = "你在這裡不用付費";
 
 void TellMember(Call& call, const std::string& channel, const std::string& sender) {
   DocNode change("member");
@@ -603,26 +450,6 @@ void AnswerMemberState(Call& call) {
   TellMember(call, call.Get("channel_sn"), call.asker);
 }
 
-void TellNewOwner(Call& call) {
-  const bool lacks_payee = call.Has(
-      "SELECT 1 FROM channel c WHERE id = :channel_sn AND :target_uid NOT IN (SELECT uid FROM "
-      "payee) AND (price > 0 OR EXISTS (SELECT 1 FROM schedule "
-      "WHERE channel_id = c.id AND price > 0 AND status < 2))");
-  NotifyOfDecision(
-      call, call.Get("target_uid"),
-      std::string("把這個社群交給你主持了") + (lacks_payee ? "。填好收款資料，才能繼續收費" : ""));
-}
-
-// The owner decides about all others, managers about those who neither manage nor have paid.
-void RequireMayRemove(Call& call) {
-  Call::Require(
-      !call.Has("SELECT 1 FROM channel c WHERE id = :channel_sn AND (creator = :target_uid "
-                "OR creator <> asker() AND (:target_uid IN (SELECT uid FROM standing "
-                "WHERE channel_id = c.id AND manages UNION SELECT uid FROM active_subscription "
-                "WHERE channel_id = c.id UNION SELECT uid FROM valid_ticket JOIN schedule s "
-                "ON s.id = schedule_id WHERE channel_id = c.id AND is_paid)))"));
-}
-
 void HandleMember(Call& call) {
   const int64_t method = call.GetNumber("method");
   Call::Require(method >= 1 && method <= std::ssize(kMemberActions), kInvalid);
@@ -635,10 +462,7 @@ void HandleMember(Call& call) {
   Call::Require((is_owner || !action.is_for_owner) &&
                 call.Has(target + (is_owner ? " AND NOT owns" : " AND NOT manages")));
   if (method == kRemove) {
-    RequireMayRemove(call);
     EndMembership(call, call.Get("channel_sn"), call.Get("target_uid"));
-  } else if (method == kEndManagement) {
-    EndManagement(call, {{"channel", call.Get("channel_sn")}, {"uid", call.Get("target_uid")}});
   } else {
     call.Change(action.change +
                 std::string(" WHERE channel_id = :channel_sn AND uid = :target_uid"));
@@ -646,9 +470,11 @@ void HandleMember(Call& call) {
   if (method == kMakeOwner) {
     call.Change("UPDATE member SET is_proxy = 1 WHERE channel_id = :channel_sn AND uid = asker()");
     call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
-    TellNewOwner(call);
+    NotifyOfDecision(call, call.Get("target_uid"), "把這個社群交給你主持了");
   }
-  EndNeedlessRenewals(call);
+  if (method == kMakeManager || method == kMakeOwner) {
+    EndRenewal(call, call.Get("channel_sn"), call.Get("target_uid"), kPaysNothing);
+  }
   AnswerMemberState(call);
   if (method != kRemove && method != kMakeOwner) {
     NotifyOfDecision(call, call.Get("target_uid"),
@@ -660,46 +486,31 @@ void HandleMember(Call& call) {
   notice.AddChild("text").set_value(action.notice);
 }
 
-// From a deleted account to a manager, the oldest member, or else somebody who has paid.
-// Subscribers decide anew about the months to come.
+// From a deleted account to a manager, or else the oldest member.
 void PassOnChannel(Call& call) {
   const std::string channel = call.Get("channel_sn");
   const std::string heir = call.FindText(
-      "SELECT uid FROM stakeholder WHERE channel_id = :channel_sn AND uid <> asker() "
-      "AND uid NOT IN (SELECT uid FROM channel_block WHERE channel_id = :channel_sn) "
-      "ORDER BY is_in DESC, is_proxy DESC, is_muted, join_time LIMIT 1");
+      "SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
+      "AND uid <> asker() ORDER BY is_proxy DESC, join_time LIMIT 1");
   if (heir.empty()) return;
   call.SetField("target_uid", heir);
   call.SetField("method", std::to_string(kMakeOwner));
-  call.Change(
-      "INSERT INTO member (channel_id, uid, join_time) "
-      "VALUES (:channel_sn, :target_uid, unixepoch()) ON CONFLICT DO UPDATE SET grant_status = 1");
   call.Change("UPDATE channel SET creator = :target_uid WHERE id = :channel_sn");
+  EndRenewal(call, channel, heir, kPaysNothing);
   TellMember(call, channel, heir);
-  TellNewOwner(call);
-  for (const std::string& uid :
-       call.FindTexts("SELECT uid FROM renewal WHERE channel_id = :channel_sn")) {
-    EndRenewal(call, channel, uid, "這個社群換人主持了");
-  }
+  NotifyOfDecision(call, heir, "把這個社群交給你主持了");
 }
 
 void HandleJoinRequest(Call& call) {
   const bool is_accepted = call.GetFlag("is_accept");
-  if (!is_accepted) RequireMayRemove(call);
-  // Whoever pays already goes on paying.
-  const std::string has_paid =
-      "EXISTS (SELECT 1 FROM active_subscription "
-      "WHERE channel_id = :channel_sn AND uid = :target_uid)";
   Call::Require(
       call.Change((is_accepted ? "UPDATE member SET grant_status = 1, join_time = unixepoch(), "
-                                 "bypass_pay = NOT " +
-                                     has_paid + " AND " + kIsForFree
-                               : "UPDATE member SET grant_status = iif(" + has_paid + ", 4, 2)") +
+                                 "bypass_pay = " +
+                                     std::string(kIsForFree)
+                               : "UPDATE member SET grant_status = 2") +
                   " WHERE channel_id = :channel_sn AND uid = :target_uid AND grant_status = 0"),
       kNotFound);
   const std::string channel = call.Get("channel_sn"), member = call.Get("target_uid");
-  if (!is_accepted) EndRenewal(call, channel, member, "加入申請沒有通過");
-  EndNeedlessRenewals(call);
   AnswerMemberState(call);
   RemoveJoinNotices(call, channel, member);
   const std::string response = call.FindText("SELECT substr(:response, 1, 200)");  // characters
@@ -712,7 +523,11 @@ void HandleJoinRequest(Call& call) {
 
 void BlockInChannel(Call& call) {
   call.SetField("channel_sn", call.Get("channel_id"));
-  RequireMayRemove(call);
+  // The owner decides about all others, managers about those who don't manage.
+  Call::Require(
+      !call.Has("SELECT 1 FROM standing JOIN channel ON id = channel_id "
+                "WHERE channel_id = :channel_sn AND uid = :target_uid "
+                "AND (owns OR (manages AND creator <> asker()))"));
   Call::Require(
       call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
       kNotFound);
@@ -735,8 +550,8 @@ void GenerateSerials(Call& call) {
     call.Set("_code", code);
     call.NewId();
     call.Change(
-        "INSERT INTO join_serial (id, channel_id, code, create_time, creator) "
-        "VALUES (:_new_id, :channel_sn, :_code, unixepoch(), asker())");
+        "INSERT INTO join_serial (id, channel_id, code, create_time) "
+        "VALUES (:_new_id, :channel_sn, :_code, unixepoch())");
   }
   call.Answer("total", call.FindNumber(kCount));
   call.Answer("used", call.FindNumber(std::string(kCount) + " AND status <> 0"));
@@ -839,12 +654,6 @@ constexpr CallEntry kCalls[] = {
                         "WHERE channel_id = :channel_sn AND uid = :target_uid")) {
          return;
        }
-       if (call.Change("UPDATE member SET grant_status = iif(EXISTS (SELECT 1 "
-                       "FROM paid_entry WHERE channel_id = :channel_sn AND uid = :target_uid), "
-                       "1, 3) WHERE grant_status = 4 "
-                       "AND channel_id = :channel_sn AND uid = :target_uid")) {
-         TellMember(call, call.Get("channel_sn"), call.asker);
-       }
      }},
     {"getChannelBlockedUserList", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {
@@ -883,23 +692,6 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-bool IsNameOfAnother(Call& call, const std::string& name, bool must_be_first) {
-  call.Set("_name", name);
-  call.Set("_must_be_first", must_be_first ? "1" : "0");
-  call.Set("_owner", call.FindText("SELECT coalesce((SELECT creator FROM channel "
-                                   "WHERE id = :channel_sn), asker())"));
-  return call.Has(R"sql(
-    SELECT 1 FROM known_name k JOIN channel c ON id = channel_id
-    WHERE k.creator <> :_owner AND id <> :channel_sn AND resembles(:_name, k.name)
-    AND (length(CAST(k.name AS BLOB)) > 18 OR resembles(k.name, :_name))
-    AND (is_kept OR (is_shown AND (@_must_be_first OR (price > 0 AND EXISTS (
-      SELECT 1 FROM active_subscription WHERE channel_id = c.id AND uid <> c.creator)))))
-    AND NOT EXISTS (SELECT 1 FROM known_name o WHERE creator = :_owner
-      AND resembles(:_name, name) AND resembles(name, k.name)
-      AND ((since, channel_id) < (k.since, k.channel_id) OR (channel_id = :channel_sn
-        AND (NOT @_must_be_first OR channel_id IN (SELECT channel_id FROM seller))))))sql");
-}
-
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member) {
   if (method < 1 || method > std::ssize(kMemberActions)) return "";
   const auto& action = kMemberActions[method - 1];
@@ -932,15 +724,6 @@ void LeaveAllChannels(Call& call) {
        call.FindTexts("SELECT channel_id FROM member WHERE uid = asker()")) {
     EndMembership(call, channel, call.asker);
   }
-  call.Change("UPDATE member SET nickname = '', avatar = '' WHERE uid = asker()");
-  EndNeedlessRenewals(call);
-}
-
-void KeepNames(Call& call) {
-  call.Change(
-      "UPDATE member SET (nickname, avatar) = (SELECT name, photo FROM user WHERE uid = asker()) "
-      "WHERE uid = asker() AND nickname = '' AND (grant_status <> 1 OR (is_muted AND NOT "
-      "is_proxy))");
 }
 
 const ServerArea& Channels() {

@@ -115,10 +115,10 @@ CREATE TEMP VIEW room_member AS
 SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type <> 0 AS may_read,
   st.manages OR (st.speaks AND NOT r.is_muted AND NOT EXISTS (
     SELECT 1 FROM schedule WHERE id = r.schedule_id AND status > 1)) AS speaks
-FROM room r JOIN standing st ON st.channel_id = r.channel_id AND st.may_come_in
+FROM room r JOIN standing st ON st.channel_id = r.channel_id AND st.is_in
 WHERE CASE r.type
-  WHEN 0 THEN st.is_admitted
-  WHEN 1 THEN st.is_in AND st.uid IN (r.creator, r.owner)
+  WHEN 0 THEN true
+  WHEN 1 THEN st.uid IN (r.creator, r.owner)
     AND EXISTS (SELECT 1 FROM member WHERE channel_id = r.channel_id AND uid = r.owner)
   ELSE st.manages OR EXISTS (
     SELECT 1 FROM valid_ticket t WHERE t.schedule_id = r.schedule_id AND t.uid = st.uid)

@@ -1,6 +1,5 @@
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
-#include "server/names.h"
 #include "server/net/relay_server.h"
 
 namespace quorli {
@@ -35,12 +34,11 @@ UNION ALL SELECT id FROM schedule
 UNION ALL SELECT id FROM channel WHERE review_status = 1;
 
 -- Notices that their receivers see: none about what is gone, and none from people whom they have
--- blocked, unless these only speak for a channel or of a class that the receiver has paid for.
+-- blocked, unless these only speak for a channel.
 CREATE TEMP VIEW valid_notification AS
 SELECT n.* FROM notification n
 WHERE n.status < 2
   AND (n.type IN (9, 18)
-    OR EXISTS (SELECT 1 FROM signup WHERE schedule_id = n.content_id AND uid = n.uid AND is_paid)
     OR (NOT EXISTS (SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id)
       AND (n.channel_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.channel_id))))
   AND (n.content_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.content_id));

@@ -8,7 +8,6 @@
 #include "platform/foreign_text.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
-#include "server/names.h"
 #include "server/plain_text.h"
 
 namespace quorli {
@@ -182,7 +181,7 @@ LEFT JOIN standing reader ON reader.channel_id = p.channel_id AND reader.uid = a
   AND (reader.may_read OR (p.poster = asker() AND p.editor = ''))
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id
   AND who.uid = (SELECT uid FROM post_writer WHERE post_id = whole.id)
-WHERE st.is_admitted OR (c.is_public AND NOT c.is_hidden);
+WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
 
 -- Of blocked people only managers see the topics: nobody else might remove them. A topic's edition
 -- is the latest of its own and those of its replies.
@@ -282,7 +281,7 @@ void GetPosts(Call& call) {
   // Without a channel: the news of all that the user has joined.
   from += call.Get("channel_sn").empty()
               ? "channel_id IN (SELECT channel_id FROM standing WHERE uid = asker() "
-                "AND is_admitted)"
+                "AND is_in)"
               : "channel_id = :channel_sn";
   std::string filter;
   if (!call.Get("with_tag_sn").empty()) filter += " AND tag_id = :with_tag_sn";

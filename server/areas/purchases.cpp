@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 #include <cstdio>
 #include <ctime>
 #include <map>
@@ -24,8 +23,7 @@ CREATE TABLE IF NOT EXISTS subscription (
   type INTEGER NOT NULL,
   cost INTEGER NOT NULL DEFAULT 0,
   status INTEGER NOT NULL DEFAULT 0,
-  auto_renewal INTEGER NOT NULL DEFAULT 0,
-  discount INTEGER NOT NULL DEFAULT 0  -- percent
+  auto_renewal INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS subscription_by_user ON subscription (uid, channel_id);
 CREATE INDEX IF NOT EXISTS subscription_by_channel ON subscription (channel_id, uid);
@@ -111,36 +109,14 @@ CREATE TABLE IF NOT EXISTS payee (
 
 constexpr char kViews[] = R"sql(
 -- What renews itself goes on, also while nobody asks for it.
-CREATE TEMP VIEW renewal AS SELECT * FROM subscription WHERE status = 1 AND auto_renewal;
-
 CREATE TEMP VIEW active_subscription AS
 SELECT * FROM subscription
 WHERE status IN (1, 4, 8) AND (type = 3 OR end_time > unixepoch() OR (status = 1 AND auto_renewal));
 
--- People who haven't said yet where money for them should go. The bots have no login, and need not.
-CREATE TEMP VIEW unpayable AS
-SELECT uid FROM login WHERE uid NOT IN (SELECT uid FROM payee);
-
--- Why a renewal would take money for nothing, or for nobody; NULL for the others.
-CREATE TEMP VIEW needless_renewal AS
-SELECT r.channel_id, r.uid, CASE
-  WHEN c.review_status <> 1 THEN '這個社群關閉了'
-  WHEN c.price = 0 THEN '這個社群現在免費'
-  WHEN c.pay_type = 2 THEN '這個社群改成一次付清了'
-  WHEN c.creator = r.uid OR m.is_proxy OR m.bypass_pay THEN '你在這裡不用付費'
-  WHEN r.uid NOT IN (SELECT uid FROM login) THEN '你的帳號刪除了'
-  WHEN EXISTS (SELECT 1 FROM unpayable WHERE uid = c.creator) THEN '主持人還沒填收款資料'
-  END AS reason
-FROM renewal r JOIN channel c ON c.id = r.channel_id
-LEFT JOIN member m ON m.channel_id = r.channel_id AND m.uid = r.uid;
-
 -- Whether the asker can get to what is sold in a channel: 1, or the state that refuses it.
 CREATE TEMP VIEW way_in AS
 SELECT c.id AS channel_id, coalesce(st.may_read, 0) AS may_read,
-  coalesce(st.manages, 0) AS manages,
-  -- Whoever has been given a channel sells nothing there at first.
-  EXISTS (SELECT 1 FROM unpayable WHERE uid = c.creator) AS lacks_payee,
-  CASE
+  coalesce(st.manages, 0) AS manages, CASE
   WHEN c.review_status <> 1 OR c.creator = '' THEN 11
   WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = asker())
     OR NOT EXISTS (SELECT 1 FROM login WHERE uid = asker())  -- the account is deleted
@@ -160,13 +136,11 @@ SELECT c.id, CASE
   WHEN c.price = 0 AND NOT EXISTS (SELECT 1 FROM ex_product WHERE channel_id = c.id) THEN 12
   WHEN NOT w.may_read AND c.entry_limit BETWEEN 1 AND
     (SELECT subscribe_count FROM my_channel WHERE id = c.id) THEN 10
-  WHEN c.price > 0 AND w.lacks_payee THEN 944
   ELSE 1 END AS state
 FROM channel c JOIN way_in w ON w.channel_id = c.id
 UNION ALL
 SELECT s.id, CASE
-  -- Blocked people who still read there also come to the classes that cost nothing.
-  WHEN w.state <> 1 AND NOT (w.state = 10 AND w.may_read AND s.price = 0) THEN w.state
+  WHEN w.state <> 1 THEN w.state
   WHEN s.status = 3 OR (s.price > 0 AND s.vod_url = '' AND (s.status = 2 OR (
     s.stream_state <> 'started'
     AND s.start_time + max(s.est_hours, 1) * 3600 < unixepoch()))) THEN 11
@@ -175,7 +149,6 @@ SELECT s.id, CASE
     AND s.book_time BETWEEN 1 AND unixepoch() THEN 10
   WHEN (s.price > 0 AND w.manages)
     OR EXISTS (SELECT 1 FROM valid_ticket WHERE schedule_id = s.id AND uid = asker()) THEN 4
-  WHEN s.price > 0 AND w.lacks_payee THEN 944
   ELSE 1 END
 FROM schedule s JOIN way_in w USING (channel_id);
 
@@ -188,7 +161,6 @@ WHERE s.uid = asker();
 // Refusals of these calls.
 constexpr int kNothingBought = 5, kWrongLogin = 6;  // add3rdPartySubscription, and for a class
 constexpr int kNoSuchDiscount = 901;                // addSubscription, signupSchedule
-constexpr int kLacksPayee = 944;                    // likewise: the owner can't be paid
 constexpr int kAlreadyCancelled = 903;              // cancelSubscription
 constexpr int kNoReceipt = 3;                       // addIAPRecord
 
@@ -212,9 +184,9 @@ void OrderSubscription(Call& call, int64_t cost) {
   call.Set("_subscription", call.NewId());
   call.Set("_cost", std::to_string(cost));
   call.Change(
-      "INSERT INTO subscription (id, uid, channel_id, start_time, type, cost, discount) "
+      "INSERT INTO subscription (id, uid, channel_id, start_time, type, cost) "
       "SELECT :_subscription, asker(), id, unixepoch(), " +
-      std::string(kSoldType) + ", @_cost, @_discount FROM channel WHERE id = :channel_sn");
+      std::string(kSoldType) + ", @_cost FROM channel WHERE id = :channel_sn");
 }
 
 // Its time begins now, however long ago it was ordered. It takes the place of one that is over.
@@ -249,8 +221,8 @@ void AddComboTicket(Call& call, Payment& payment) {
   payment.ticket = call.NewId();
   payment.price += cost;
   call.Change(
-      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, discount) "
-      "VALUES (:_new_id, asker(), :_class, unixepoch(), @_ticket_cost, @_discount)");
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost) "
+      "VALUES (:_new_id, asker(), :_class, unixepoch(), @_ticket_cost)");
 }
 
 void AddSubscription(Call& call) {
@@ -283,7 +255,7 @@ void AddOtherSubscription(Call& call) {
 void AddBegunMonths(Call& call, const std::string& uid) {
   while (call.database.Change(
       "UPDATE subscription SET end_time = unixepoch(end_time, 'unixepoch', '+1 month') "
-      "WHERE id IN (SELECT id FROM renewal WHERE uid = :uid AND end_time <= unixepoch())",
+      "WHERE uid = :uid AND status = 1 AND auto_renewal AND end_time <= unixepoch()",
       {{"uid", uid}})) {
   }
 }
@@ -338,7 +310,7 @@ void GetSummary(Call& call) {
       "SELECT start_time FROM subscription WHERE channel_id = :channel AND status > 0 "
       "AND start_time BETWEEN @from AND @to",
       "SELECT end_time FROM subscription WHERE channel_id = :channel AND status > 0 "
-      "AND id NOT IN (SELECT id FROM renewal) "
+      "AND NOT (status = 1 AND auto_renewal) "
       "AND end_time BETWEEN @from AND min(@to, unixepoch())"};
   const auto group = static_cast<SummaryGroup>(call.GetNumber("group_type"));
   const Values values{{"channel", call.Get("channel_sn")},
@@ -488,39 +460,19 @@ void EndPurchases(Call& call, const std::string& channel, const std::string& uid
   call.database.Change(
       "DELETE FROM subscription WHERE channel_id = :channel AND uid = :uid AND status = 0", member);
   call.database.Change(
-      "DELETE FROM ticket WHERE uid = :uid AND status = 0 AND cost > 0 "
-      "AND schedule_id IN (SELECT id FROM schedule WHERE channel_id = :channel)",
+      "DELETE FROM ticket WHERE uid = :uid AND (status = 0 OR cost = 0) AND schedule_id IN "
+      "(SELECT id FROM schedule WHERE channel_id = :channel AND ex_schedule_id = '')",
       member);
   DeleteLostPayments(call);
   EndRenewal(call, channel, uid, "你不在這個社群裡了");
 }
 
-void EndNeedlessRenewals(Call& call) {
-  std::vector<std::array<std::string, 3>> renewals;
-  Rows rows = call.database.Find(
-      "SELECT channel_id, uid, reason FROM needless_renewal WHERE reason IS NOT NULL");
-  while (rows.Next()) {
-    renewals.push_back(
-        {std::string(rows.GetText(0)), std::string(rows.GetText(1)), std::string(rows.GetText(2))});
-  }
-  for (const auto& [channel, uid, reason] : renewals) EndRenewal(call, channel, uid, reason);
-}
-
-void FollowPrice(Call& call) {
-  EndNeedlessRenewals(call);
-  call.Change(
-      "UPDATE subscription SET cost = min(cost, @price - @price * discount / 100) "
-      "WHERE id IN (SELECT id FROM renewal WHERE channel_id = :channel_sn)");
-  for (const std::string& uid :
-       call.FindTexts("SELECT uid FROM renewal WHERE channel_id = :channel_sn")) {
-    call.Set("_subscriber", uid);
-    Notify(
-        call, uid,
-        {.type = NoticeType::kSubscription,
-         .text = call.FindText("SELECT '月費改成 ' || @price || ' 元了，你續訂時每月付 ' || cost "
-                               "|| ' 元。' FROM renewal WHERE channel_id = :channel_sn "
-                               "AND uid = :_subscriber"),
-         .channel = call.Get("channel_sn")});
+void EndRenewals(Call& call, const std::string& channel, const std::string& reason) {
+  for (const std::string& uid : call.database.FindTexts(
+           "SELECT uid FROM subscription WHERE channel_id = :channel AND status = 1 "
+           "AND auto_renewal",
+           {{"channel", channel}})) {
+    EndRenewal(call, channel, uid, reason);
   }
 }
 
@@ -542,8 +494,7 @@ int64_t Discount(Call& call, const std::string& channel, int64_t price) {
       "SELECT percent FROM discount WHERE channel_id = :_discount_channel "
       "AND code = upper(:discount_code)";
   RequireWord(call, kPercent, kNoSuchDiscount);
-  call.Set("_discount", call.FindText(kPercent));
-  return price - price * call.GetNumber("_discount") / 100;
+  return price - price * call.FindNumber(kPercent) / 100;
 }
 
 std::string OpenPayment(Call& call, const Payment& payment) {
@@ -558,7 +509,7 @@ std::string OpenPayment(Call& call, const Payment& payment) {
   return call.services.address + "resources/payment.html?order=" + token;
 }
 
-// The price is good for a day, unless there is a lower one.
+// The price is good for a day.
 bool RenewOrder(Call& call, const std::string& token) {
   call.Set("_token", token);
   const auto find = [&](const std::string& column) {
@@ -576,23 +527,8 @@ bool RenewOrder(Call& call, const std::string& token) {
   const auto is_offered = [&](const char* order, const char* thing) {
     return find(order).empty() || FindOffer(call, find(thing)) == kDone;
   };
-  if (call.asker.empty() || !is_offered("subscription_id", "s.channel_id") ||
-      !is_offered("ticket_id", "t.schedule_id")) {
-    return false;
-  }
-  call.Change(
-      "UPDATE subscription SET cost = min(cost, c.price - c.price * discount / 100) "
-      "FROM payment p, channel c WHERE token = :_token "
-      "AND subscription.id = subscription_id AND c.id = channel_id");
-  call.Change(
-      "UPDATE ticket SET cost = min(cost, s.price - s.price * discount / 100) "
-      "FROM payment p, schedule s WHERE token = :_token "
-      "AND ticket.id = ticket_id AND s.id = schedule_id AND s.price > 0");
-  call.Change(
-      "UPDATE payment SET price = "
-      "coalesce((SELECT cost FROM subscription WHERE id = subscription_id), 0) + "
-      "coalesce((SELECT cost FROM ticket WHERE id = ticket_id), 0) WHERE token = :_token");
-  return true;
+  return !call.asker.empty() && is_offered("subscription_id", "s.channel_id") &&
+         is_offered("ticket_id", "t.schedule_id");
 }
 
 int FinishPayment(Call& call, const std::string& token, bool is_paid) {
@@ -638,8 +574,7 @@ void TakeOtherPurchase(Call& call, const std::string& app, const std::string& pr
     return is_right;
   });
   Call::Require(is_owner, kWrongLogin);
-  // Nothing is paid here, so the owner needs no bank account.
-  if (FindOffer(call, offer) != kLacksPayee) RequireOffer(call, offer);
+  RequireOffer(call, offer);
   call.Set("_other_product", product);
   const std::string usable =
       "SELECT rowid FROM ex_purchase WHERE app_id = @_other_app AND account = :account "

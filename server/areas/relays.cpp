@@ -138,9 +138,8 @@ bool IsForManagers(RelayType type) {
 
 std::optional<DocNode> ComposeMember(const Composer& composer) {
   const std::string of_target = kOfTarget;
-  // Whoever may only read is out, too. Their program then asks what they still have.
   const std::string muted = "SELECT is_muted" + of_target, proxy = "SELECT is_proxy" + of_target,
-                    grant = "SELECT min(grant_status, 3)" + of_target;
+                    grant = "SELECT grant_status" + of_target;
   const Part parts[] = {kChannelId,
                         {"target_uid", "SELECT :target_uid"},
                         {"method", "SELECT @method"},

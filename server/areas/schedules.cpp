@@ -52,8 +52,7 @@ CREATE TABLE IF NOT EXISTS ticket (
   cost INTEGER NOT NULL DEFAULT 0,
   status INTEGER NOT NULL DEFAULT 0,
   is_used INTEGER NOT NULL DEFAULT 0,
-  valid_days INTEGER,  -- of the class when it was paid
-  discount INTEGER NOT NULL DEFAULT 0  -- percent
+  valid_days INTEGER  -- of the class when it was paid
 ) WITHOUT ROWID;
 -- Older servers let people buy two at once. The one that is paid for stays, or the latest.
 DELETE FROM ticket WHERE EXISTS (
@@ -82,37 +81,21 @@ CREATE INDEX IF NOT EXISTS material_by_schedule ON material (schedule_id, id);
 )sql";
 
 constexpr char kViews[] = R"sql(
-CREATE TEMP VIEW signup AS
-SELECT t.*, t.status = 1 AND (t.cost > 0 OR s.ex_schedule_id <> '') AS is_paid  -- here or elsewhere
-FROM ticket t JOIN schedule s ON s.id = t.schedule_id
-WHERE t.status = 1 OR t.cost = 0 OR (s.price = 0 AND s.ex_schedule_id = '');
-
--- Tickets that admit their owner to the class. One that cost nothing does so only while its owner may
--- be there: not after leaving the channel, though whoever comes back as a visitor may have a new one,
--- nor after a block, nor as a visitor when the channel is closed, nor without the subscription that a
--- class may need. To a recording they lead for some days, once it is there.
+-- Tickets that admit their owner to the class. One for subscribers that costs nothing needs the
+-- subscription, too. To a recording they lead for some days, once it is there.
 CREATE TEMP VIEW valid_ticket AS
-SELECT t.* FROM signup t JOIN schedule s ON s.id = t.schedule_id
-JOIN channel c ON c.id = s.channel_id
-LEFT JOIN member m ON m.channel_id = s.channel_id AND m.uid = t.uid
-WHERE (t.is_paid OR iif(s.subscriber_only,
-      EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND may_read),
-      EXISTS (SELECT 1 FROM standing WHERE channel_id = c.id AND uid = t.uid AND is_admitted)
-      OR (c.is_public AND NOT c.is_hidden AND coalesce(m.leave_time, 0) < t.create_time
-        AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = t.uid))))
+SELECT t.* FROM ticket t JOIN schedule s ON s.id = t.schedule_id
+WHERE t.status = 1
+  AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
+  AND (NOT s.subscriber_only OR t.cost > 0 OR s.ex_schedule_id <> '' OR EXISTS (
+    SELECT 1 FROM standing WHERE channel_id = s.channel_id AND uid = t.uid AND may_read))
   AND NOT (s.status = 2 AND s.vod_url <> '' AND coalesce(t.valid_days, s.valid_days) > 0
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
       <= unixepoch());
 
--- Tickets that admit their owner to the channel, though not to the rest of what is sold there: the
--- room of a class is for members. A recording can be watched without.
-CREATE TEMP VIEW room_ticket AS
-SELECT s.channel_id, t.uid, t.is_paid FROM valid_ticket t JOIN schedule s ON s.id = t.schedule_id
-WHERE s.status < 2 OR (s.status = 2 AND s.vod_url = '');
-
 CREATE TEMP VIEW schedule_record AS
 SELECT s.*, max(s.est_hours, 3) AS hours,  -- how long it may take
-  (SELECT count(*) FROM signup WHERE schedule_id = s.id) AS signup_user_count,
+  (SELECT count(*) FROM ticket WHERE schedule_id = s.id AND status = 1) AS signup_user_count,
   (SELECT count(*) FROM material WHERE schedule_id = s.id) AS material_count
 FROM schedule s;
 
@@ -126,8 +109,7 @@ WHERE st.manages OR (
 UNION ALL
 SELECT schedule_id, uid FROM valid_ticket;
 
--- The asker's Role for each class: its readers are those who may attend it, also when the channel
--- has been closed to them since they have paid.
+-- The asker's Role for each class: its readers are those who may attend it.
 CREATE TEMP VIEW my_class_role AS
 SELECT s.id AS schedule_id, CASE
   WHEN r.role = 4 THEN 4
@@ -167,8 +149,7 @@ enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
 
 // Refusals of these calls.
 constexpr int kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
-constexpr int kTooEarly = 6, kTooEarlyToEnd = 7;        // setScheduleStatus
-constexpr int kOwnerDecides = 8, kIsOver = 946;         // submitSchedule
+constexpr int kIsOver = 946;                            // submitSchedule
 
 constexpr Subject kClass{"schedule_sn",
                          "SELECT role, speaks FROM my_class_role WHERE schedule_id = :_subject"};
@@ -190,7 +171,7 @@ void GetSchedules(Call& call) {
       "SELECT s.* FROM (SELECT id, min(place) AS place FROM (SELECT id, row_number() "
       "OVER (PARTITION BY channel_id ORDER BY abs(start_time - unixepoch())) AS place "
       "FROM schedule WHERE channel_id = :channel_sn OR (:channel_sn = '' AND channel_id IN "
-      "(SELECT channel_id FROM standing WHERE uid = asker() AND is_admitted)) "
+      "(SELECT channel_id FROM standing WHERE uid = asker() AND is_in)) "
       "UNION ALL SELECT schedule_id, 0 FROM valid_ticket WHERE uid = asker() AND :channel_sn = '') "
       "WHERE place <= iif(:channel_sn = '', 200, 1000) GROUP BY id) "
       "JOIN my_schedule s USING (id) ORDER BY place");
@@ -207,9 +188,8 @@ void GetSchedule(Call& call) {
                                  "SELECT * FROM my_room WHERE schedule_id = :schedule_sn");
 }
 
-// Tickets are also sold to people who aren't members, and whoever has paid hears of it, whatever
-// they have turned off. Other visitors have nothing to turn off but whom they block. News of the
-// same subject replace each other.
+// Members hear of it unless they have turned that off, and whoever has signed up in any case. News
+// of the same subject replace each other.
 void TellMembers(Call& call, const std::string& news, const std::string& subject,
                  const std::string& details = "") {
   const Notice notice{
@@ -221,11 +201,9 @@ void TellMembers(Call& call, const std::string& news, const std::string& subject
       .subject = news + subject};
   NotifyMembers(call, notice.channel, notice);
   for (const std::string& uid : call.FindTexts(
-           "SELECT uid FROM signup WHERE schedule_id = :schedule_sn AND is_paid "
-           "UNION SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn AND uid NOT IN "
-           "(SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
-           "UNION ALL SELECT uid FROM block WHERE target_uid = asker()) "
-           "EXCEPT SELECT asker()")) {
+           "SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn EXCEPT SELECT asker() "
+           "EXCEPT SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
+           "AND notif_status")) {
     Notify(call, uid, notice);
   }
 }
@@ -236,28 +214,10 @@ void TellOfClass(Call& call) {
   TellChannel(call, call.Get("channel_sn"), call.asker, RelayType::kSchedule, schedule);
 }
 
-// Managers plan a class, start it and end it. What would take it from those who have paid for it is
-// the owner's decision.
-void RequireOwnerIf(Call& call, const std::string& change, int refusal) {
-  Call::Require(!call.Has("SELECT 1 FROM schedule s JOIN channel c ON c.id = channel_id "
-                          "WHERE s.id = :schedule_sn AND creator <> asker() AND (" +
-                          change + ")"),
-                refusal);
-}
-
-void RequireOwnerIfPaid(Call& call, const std::string& change, int refusal = kNotAllowed) {
-  RequireOwnerIf(
-      call,
-      "(" + change + ") AND EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id AND is_paid)",
-      refusal);
-}
-
 void SubmitSchedule(Call& call) {
-  call.GetRequired("name");
-  Call::Require(
-      TakeName(call, "name", "SELECT name FROM schedule WHERE id = :schedule_sn", 200) &&
-          TakeName(call, "speaker", "SELECT speaker FROM schedule WHERE id = :schedule_sn", 200),
-      kBadName);
+  const std::string& speaker = call.Get("speaker");
+  Call::Require(IsName(call.GetRequired("name"), 200) && (speaker.empty() || IsName(speaker, 200)),
+                kBadName);
   Call::Require(call.Get("text").size() <= 10'000 && IsPlainLine(call.Get("theme"), 200), kInvalid);
   const int64_t price = call.GetNumber("price");
   const int64_t hours = call.GetNumber("est_hours");
@@ -270,39 +230,24 @@ void SubmitSchedule(Call& call) {
                                        "WHERE channel.id = :channel_sn UNION ALL SELECT 1 "
                                        "FROM schedule WHERE id = :schedule_sn AND price = @price"),
                 kNoPayee);
-  const std::string channel = call.FindText("SELECT name FROM channel WHERE id = :channel_sn");
-  Call::Require(price == 0 || !IsNameOfAnother(call, channel, /*must_be_first=*/true),
-                kNameOfAnother);
   if (is_new) {
     call.SetMade("schedule_sn", call.NewId());
     call.Change(
         "INSERT INTO schedule (id, channel_id, name, start_time) "
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
   }
-  // The days for which people have paid begin with the class, so it can't begin in the past later.
-  call.Set("_start_time",
-           call.FindText("SELECT max(parse_time(:start_time), min(start_time, unixepoch())) "
-                         "FROM schedule WHERE id = :schedule_sn"));
   // What is over isn't held again.
   Call::Require(!call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status > 1 "
-                          "AND abs(start_time - @_start_time) >= 60 "
-                          "AND @_start_time > unixepoch()"),
+                          "AND abs(start_time - parse_time(:start_time)) >= 60 "
+                          "AND parse_time(:start_time) > unixepoch()"),
                 kIsOver);
-  // Friends could be let in for nothing meanwhile, and subscribers lose what they have.
-  RequireOwnerIf(call,
-                 "(s.price, subscriber_only) <> (@price, @subscriber_only <> 0) "
-                 "AND (@price < s.price OR (subscriber_only AND s.price = 0) "
-                 "OR EXISTS (SELECT 1 FROM signup WHERE schedule_id = s.id))",
-                 kOwnerDecides);
-  RequireOwnerIfPaid(call, "@_start_time / 60 <> start_time / 60 OR @est_hours < est_hours",
-                     kOwnerDecides);
   const bool has_moved =
       !is_new && call.Has(
                      "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
-                     "AND abs(start_time - @_start_time) >= 60");
+                     "AND abs(start_time - parse_time(:start_time)) >= 60");
   call.Change(
       "UPDATE schedule SET name = :name, text = :text, speaker = :speaker, theme = :theme, "
-      "start_time = @_start_time, book_time = parse_time(:book_time), price = @price, "
+      "start_time = parse_time(:start_time), book_time = parse_time(:book_time), price = @price, "
       "est_hours = @est_hours, subscriber_only = @subscriber_only <> 0, "
       "material_sharable = @material_sharable <> 0, "
       "valid_days = @valid_days WHERE id = :schedule_sn");
@@ -341,49 +286,32 @@ void SetStatus(Call& call) {
   UseChannelOfClass(call);
   const int64_t former = call.FindNumber("SELECT status FROM schedule WHERE id = :schedule_sn");
   const bool begins = former != kLive && status == kLive;
-  // A careless press would use up a class that people have paid for.
-  Call::Require(!begins || call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
-                                    "AND start_time <= unixepoch() + 3600"),
-                kTooEarly);
-  // Whoever has ended it by mistake goes on where it was.
-  const std::string goes_on =
-      "(@status = 1 AND status = 2 AND start_time + max(est_hours, 3) * 3600 > unixepoch())";
-  RequireOwnerIfPaid(
-      call,
-      "@status = 3 OR (@status = 2 AND status = 0) OR (@status < status AND NOT " + goes_on + ")");
-  // A teacher may end a class early, but not before half of it is over.
-  const std::string is_early =
-      "@status = 2 AND start_time + max(est_hours, 1) * 1800 > unixepoch()";
-  RequireOwnerIfPaid(call, is_early, kTooEarlyToEnd);
-  const bool is_cut_short =
-      former == kLive &&
-      call.Has("SELECT 1 FROM schedule s WHERE id = :schedule_sn AND " + is_early +
-               " AND EXISTS (SELECT 1 FROM signup "
-               "WHERE schedule_id = s.id AND is_paid)");
   if (status == kRecorded) {
     // The days of the tickets begin with the recording.
     call.Change(
         "UPDATE ticket SET create_time = unixepoch() FROM schedule s WHERE s.id = schedule_id "
-        "AND s.id = :schedule_sn AND (s.status <> 2 OR s.vod_url = '') "
-        "AND ticket.id IN (SELECT id FROM valid_ticket WHERE schedule_id = :schedule_sn)");
+        "AND s.id = :schedule_sn AND (s.status <> 2 OR s.vod_url = '')");
   }
-  // One that begins early is still held at the time that was announced.
-  const std::string start = "CASE WHEN " + goes_on +
-                            " THEN start_time "
-                            "WHEN @status = 1 AND status <> 1 THEN max(start_time, unixepoch()) "
-                            "ELSE start_time END";
-  // Signing up until the class begins moves along: a free class that begins late stays open to all.
-  call.Change("UPDATE schedule SET start_time = " + start +
-              ", book_time = iif(book_time < start_time, book_time, max(book_time, " + start +
-              ")), status = @status WHERE id = :schedule_sn");
+  // One that begins early keeps the time that was announced, and so does one that goes on after it
+  // was ended by mistake. Signing up until the class begins moves along: a free class that begins
+  // late stays open to all.
+  call.Set("_start", call.FindText("SELECT iif(@status = 1 AND status NOT IN (1, 2), "
+                                   "max(start_time, unixepoch()), start_time) "
+                                   "FROM schedule WHERE id = :schedule_sn"));
+  call.Change(
+      "UPDATE schedule SET status = @status, start_time = @_start, "
+      "book_time = iif(book_time < start_time, book_time, max(book_time, @_start)) "
+      "WHERE id = :schedule_sn");
   if (status > kLive) EndClass(call);
   TellOfClass(call);
+  // Whoever comes at the time that was announced would find nobody.
   const bool is_lost =
-      status == kClosed || (status == kRecorded && (former == kUpcoming || is_cut_short));
+      status == kClosed ||
+      (status == kRecorded &&
+       (former == kUpcoming ||
+        call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND start_time > unixepoch()")));
   if (former != status && is_lost) {
-    const bool has_begun =
-        is_cut_short ||
-        call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 2 AND vod_url <> ''");
+    const bool has_begun = status == kRecorded && former == kLive;
     TellMembers(call, has_begun ? "課程提早結束了：" : "課程取消了：", call.Get("schedule_sn"));
   }
   if (status > kLive) return;
@@ -471,8 +399,8 @@ void SignUp(Call& call) {
   call.Set("_cost", std::to_string(price));
   const std::string ticket = call.NewId();
   call.Change(
-      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, discount, status) "
-      "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), @_cost, @_discount, @_cost = 0)");
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, status) "
+      "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), @_cost, @_cost = 0)");
   AnswerSignUp(call);
   if (price > 0) call.Answer("url", OpenPayment(call, {.ticket = ticket, .price = price}));
 }
@@ -495,10 +423,10 @@ void GetSignupUsers(Call& call) {
       "user_list",
       "SELECT * FROM (SELECT t.id AS place, u.uid, coalesce(p.name, u.name) AS name, "
       "coalesce(p.thumbnail, u.photo) AS thumbnail, iif(m.grant_status < 2, u.email, '') AS email, "
-      ":channel_sn AS channel_id, 1 AS grant_status FROM signup t JOIN user u ON u.uid = t.uid "
+      ":channel_sn AS channel_id, 1 AS grant_status FROM ticket t JOIN user u ON u.uid = t.uid "
       "LEFT JOIN member m ON m.channel_id = :channel_sn AND m.uid = t.uid "
       "LEFT JOIN channel_person p ON p.channel_id = :channel_sn AND p.uid = t.uid "
-      "WHERE t.schedule_id = :schedule_sn) "
+      "WHERE t.schedule_id = :schedule_sn AND t.status = 1) "
       "WHERE :filter = '' OR instr(fold(name), fold(:filter)) ORDER BY place "
       "LIMIT min(max(@max_users, 1), 1000) OFFSET @start_index");
   call.AnswerFields<Schedule>(
@@ -508,12 +436,6 @@ void GetSignupUsers(Call& call) {
 void AnswerMaterialCount(Call& call) {
   call.Answer("total_count",
               call.FindNumber("SELECT count(*) FROM material WHERE schedule_id = :schedule_sn"));
-}
-
-// Whoever has paid for a class has paid for its materials, too: only the owner takes away those of
-// others.
-void RequireMayTakeAway(Call& call) {
-  RequireOwnerIfPaid(call, "asker() <> (SELECT sender FROM material WHERE id = :material_sn)");
 }
 
 void SendMaterial(Call& call) {
@@ -527,10 +449,6 @@ void SendMaterial(Call& call) {
     call.Change(
         "INSERT INTO material (id, schedule_id, root_id, sender, create_time, sending_key) "
         "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch(), :_call_key)");
-  } else if (call.Has("SELECT 1 FROM material WHERE id = :material_sn AND "
-                      "(type, text, image, content) <> (@type, :text, :image_url, :content_url)")) {
-    // Other words take the old ones away. Whoever teaches puts all of them in order.
-    RequireMayTakeAway(call);
   }
   Call::Require(
       call.Change("UPDATE material SET " + std::string(kNewEditor) +
@@ -545,7 +463,6 @@ void SendMaterial(Call& call) {
 void RemoveMaterial(Call& call) {
   call.SetField("schedule_sn",
                 call.FindText("SELECT schedule_id FROM material WHERE id = :material_sn"));
-  RequireMayTakeAway(call);
   call.Change("DELETE FROM material WHERE :material_sn IN (id, root_id)");
   AnswerMaterialCount(call);
 }

@@ -9,7 +9,6 @@
 #include "kit/base/documents/json.h"
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
-#include "server/names.h"
 
 namespace quorli {
 namespace {
@@ -138,9 +137,7 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   const bool is_payable = RenewOrder(call, call.Get("order"));
   Placeholders order = DescribeOrder(call);
   std::string shown;
-  for (const auto& [name, text] : order) {
-    if (name != "price") shown += text + "\n";  // it only falls
-  }
+  for (const auto& [name, text] : order) shown += text + "\n";
   shown = Sha256Hex(shown);
   // Nobody pays for what the page didn't say, such as another day.
   const std::string& seen = call.Get("seen");

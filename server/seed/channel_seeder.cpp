@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "kit/base/text_convert.h"
-#include "server/names.h"
 #include "server/passwords.h"
 #include "server/plain_text.h"
 #include "server/seed/class_seeder.h"
@@ -51,10 +50,6 @@ ChannelSeeder::ChannelSeeder(SeedContext& context, const std::vector<Section>& s
        {"welcome", about.Get("welcome")},
        {"wallpaper", about.Get("wallpaper")},
        {"newcomers", about.Is("newcomers") ? "1" : "0"}});
-  data_.Change(
-      "INSERT INTO channel_name (channel_id, name, since) "
-      "SELECT id, name, create_time FROM channel WHERE id = :id",
-      {{"id", id_}});
   AddMembers(about, time);
   AddOffers(about);
   room_ = OpenRoom(data_, {.channel = id_, .id = about.Get("room_id")});
@@ -150,7 +145,7 @@ void ChannelSeeder::AddOffers(const Section& about) {
   for (const std::string& key : SplitWords(about.Get("subscribed"), ' ')) {
     data_.Change(
         "INSERT INTO subscription SELECT :id, :uid, id, unixepoch('now', '-6 days'), "
-        "unixepoch('now', '+24 days'), 1, price, 1, 1, 0 FROM channel WHERE id = :channel",
+        "unixepoch('now', '+24 days'), 1, price, 1, 1 FROM channel WHERE id = :channel",
         {{"id", data_.NewId()}, {"uid", context_.FindPerson(key)}, {"channel", id_}});
   }
   const std::vector<std::string> discount = SplitWords(about.Get("discount"), ' ');
@@ -174,7 +169,7 @@ void ChannelSeeder::AddOffers(const Section& about) {
     const bool is_given = i == 0 && !about.Get("code").empty();
     std::string code = is_given ? about.Get("code") : MakePassword(10);
     std::ranges::transform(code, code.begin(), ::toupper);
-    data_.Change("INSERT INTO join_serial VALUES (:id, :channel, :code, unixepoch(), @used, '')",
+    data_.Change("INSERT INTO join_serial VALUES (:id, :channel, :code, unixepoch(), @used)",
                  {{"id", data_.NewId()},
                   {"channel", id_},
                   {"code", code},

@@ -120,8 +120,8 @@ void ShopSeeder::AddHistory(const Section& section) {
         "FROM channel WHERE name = :channel",
         values);
     data_.Change(
-        "INSERT INTO subscription SELECT uid, uid, channel_id, join_time, leave_time, 1, 199, 9, "
-        "0, 0 FROM member WHERE uid = :uid AND @subscribes",
+        "INSERT INTO subscription SELECT uid, uid, channel_id, join_time, leave_time, 1, 199, 9, 0 "
+        "FROM member WHERE uid = :uid AND @subscribes",
         values);
   }
 }

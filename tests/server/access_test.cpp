@@ -70,12 +70,11 @@ const Rule kRules[] = {
      "generateJoinSerials getJoinSerialList submitHashTag removeHashTag shareChat setPinnedChat "
      "setChatSessionMuted removeChat sendPost setPinnedPost removePost sendTopic removeTopic "
      "submitSchedule setScheduleStatus setLiveStreamStatus setScheduleAudioRoom "
-     "getSignupUsers bookmarkPost getChannelQuizBankList cloneQuizBank "
+     "getSignupUsers sendMaterial removeMaterial bookmarkPost getChannelQuizBankList cloneQuizBank "
      "setQuiz submitQuizOption updateQuizResponse setStudyCardContent updateStudyCardPage "
      "setStudyCardTitle getSubscribeSummaryList handleChannelMember channelBlockUser"},
     {kManager, "submitVoteEvent", {{"name", "question"}}},
     {kManager, "submitSchedule", {{"schedule_sn", "none"}}},
-    {kManager, "sendMaterial", {{"material_sn", "none"}}},
     {kManager, "sendPost", {{"post_sn", "none"}, {"root_sn", "post_sn"}}},
     {kManager, "getQuizList", {{"bank_id", "unposted_bank"}}},
     {kManager, "setQuizBankList", {{"id", "channel_sn"}}},
@@ -83,7 +82,6 @@ const Rule kRules[] = {
     {kManager, "updateQuiz removeQuiz", {{"id", "quiz_id"}}},
     {kManager, "updateStudyCardListSort removeStudyCard", {{"id", "card_id"}}},
     {kManager, "removeStudyCardContent", {{"id", "card"}}},
-    {kOwner, "sendMaterial removeMaterial"},  // people have paid for it
     // These end the standings, so they come last.
     {kStranger, "leaveChannel deleteAccount"},
 };
@@ -446,8 +444,9 @@ TEST_F(WhoMayNotSpeak, ReachesNobody) {
   Manage("handleChannelMember", people[kUnpaid], {"method", "3"});
   ASSERT_TRUE(manager.LogIn(people[kManager]) && owners.LogIn(owner) &&
               holders.LogIn(people[kTicketHolder]));
-  // Everybody may read, learn, ask to be let in, and go.
-  const std::string kAllowed = "setLastReadChat joinChannel leaveChannel deleteAccount";
+  // Everybody may read, learn, ask to be let in, go by another name, and go.
+  const std::string kAllowed =
+      "setLastReadChat modifyUserData joinChannel leaveChannel deleteAccount";
   const std::set<int> kReading{6, 7, 11};
   const auto expect_unnoticed = [&](Standing silent) {
     SCOPED_TRACE(kStandingNames[silent]);
@@ -460,11 +459,8 @@ TEST_F(WhoMayNotSpeak, ReachesNobody) {
     }
   };
   for (const Standing silent : {kPaid, kUnpaid, kBlocked}) expect_unnoticed(silent);
-  // Whoever has paid still reads, until the month is over.
   Manage("handleChannelMember", people[kPaid], {"method", "2"});
   Manage("channelBlockUser", people[kPaid], {"channel_id", channel});
-  expect_unnoticed(kPaid);
-  server.Query("UPDATE subscription SET end_time = 1 WHERE uid = '" + people[kPaid].uid + "'");
   expect_unnoticed(kPaid);
 }
 
@@ -501,24 +497,17 @@ TEST_F(WhoMayNotSpeak, IsNamedNowhereToWhoeverHasBlockedThem) {
   EXPECT_THAT(find_name(owner), testing::ElementsAre("searchUsers"));
 }
 
-TEST_F(WhoMayNotSpeak, ReadsAndWatchesWhatWasPaid) {
-  Pay(people[kUnpaid].Call("signupSchedule", {{"schedule_sn", ids["schedule_sn"]}}));
-  const std::set<std::string> of_class{"secret-stream", "secret-audio", "secret-material"};
-  EXPECT_EQ(FindSecrets(people[kUnpaid]), of_class);
-  for (const Standing buyer : {kPaid, kTicketHolder, kUnpaid}) {
+TEST_F(WhoMayNotSpeak, SeesWhatWasPaidAgainUnlessTheyAreBlocked) {
+  for (const Standing buyer : {kPaid, kTicketHolder}) {
     SCOPED_TRACE(kStandingNames[buyer]);
     const std::set<std::string> paid = FindSecrets(people[buyer]);
+    EXPECT_THAT(paid, testing::Not(testing::IsEmpty()));
     Manage("handleChannelMember", people[buyer], {"method", "3"});
-    Manage("channelBlockUser", people[buyer], {"channel_id", channel});
-    EXPECT_EQ(FindSecrets(people[buyer]), paid);
-    // The program asks them to join before it opens the room of a class.
     EXPECT_EQ(StateOf(people[buyer].Call("joinChannel", {{"channel_sn", channel}})), 1);
     EXPECT_EQ(FindSecrets(people[buyer]), paid);
+    Manage("channelBlockUser", people[buyer], {"channel_id", channel});
+    EXPECT_THAT(FindSecrets(people[buyer]), testing::IsEmpty());
   }
-  EXPECT_GT(FindSecrets(people[kTicketHolder]).size(), of_class.size());
-  server.Query("UPDATE subscription SET end_time = 1");
-  EXPECT_THAT(FindSecrets(people[kPaid]), testing::IsEmpty());
-  EXPECT_EQ(FindSecrets(people[kTicketHolder]), of_class);
 }
 
 TEST(AccessTable, NamesEveryCall) {

@@ -91,107 +91,31 @@ TEST_F(Channels, PasswordsAndCodesOpen) {
   EXPECT_EQ(TextAt(owner.Call("generateJoinSerials", {{"channel_sn", coded}}), "used"), "2");
 }
 
-TEST_F(Channels, NobodyTakesTheNameOfAnother) {
-  const auto rename = [&](const TestClient& client, const std::string& name) {
-    return StateOf(
-        client.Call("setChannelPersonalInfo", {{"channel_sn", channel}, {"nickname", name}}));
-  };
-  EXPECT_EQ(rename(guest, "小梅"), 10) << "only managers go by another name";
-  for (const char* name : {"Guest ", "ｇｕｅｓｔ", "guеst"})
-    EXPECT_EQ(rename(owner, name), 910) << name;
-  EXPECT_EQ(rename(owner, "小梅"), 1);
-  EXPECT_EQ(rename(owner, "小梅"), 1);
-  for (const char* name : {"QUORLI 客服", "Ｑｕｏｒｌｉ"}) {
-    EXPECT_EQ(rename(owner, name), 910) << name << " would speak for the program";
-  }
-}
-
-TEST_F(Channels, NoChannelIsCalledLikeAPrivateRoom) {
-  const auto found = [&](const char* name) {
-    return StateOf(guest.Call("submitChannel", {{"channel_sn", ""}, {"name", name}}));
-  };
-  for (const char* name : {"小芸 - 讀書小島", "小芸 – 讀書小島", "小芸 -  读书小岛"})
-    EXPECT_EQ(found(name), 910) << name;
-  EXPECT_EQ(found("台北 - 登山社"), 1);
-}
-
-TEST_F(Channels, NamesAreWhatIsSeen) {
-  const auto takes = [&](const std::string& name) {
-    const bool is_taken = StateOf(owner.Call("modifyUserData", {{"name", name}})) == 1;
-    const int expected = is_taken ? 1 : 910;
-    EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", ""}, {"name", name}})), expected);
-    for (const Fields& lesson : {Fields{{"name", name}}, {{"name", "課"}, {"speaker", name}}}) {
-      Fields fields{{"channel_sn", channel}, {"start_time", "2090/1/1"}};
-      fields.insert(fields.end(), lesson.begin(), lesson.end());
-      EXPECT_EQ(StateOf(owner.Call("submitSchedule", fields)), expected) << name;
+TEST_F(Channels, ANameIsOneLineWithoutTagsAndNotBlank) {
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
+  const struct {
+    const char *call, *field;
+    int refusal;
+  } kNames[] = {{"modifyUserData", "name", 3},
+                {"submitChannel", "name", 910},
+                {"setChannelPersonalInfo", "nickname", 910},
+                {"submitSchedule", "speaker", 910}};
+  for (const auto& [call, field, refusal] : kNames) {
+    const auto save = [&](const char* name) {
+      return StateOf(guest.Call(
+          call,
+          {{field, name}, {"name", "課"}, {"channel_sn", channel}, {"start_time", "2090/1/1"}}));
+    };
+    for (const char* name : {" ", "\u3000", "一\n二", "<b>x</b>"}) {
+      EXPECT_EQ(save(name), refusal) << call << name;
     }
-    return is_taken;
-  };
-  for (const char* name : {" ",
-                           "\u3000",
-                           "\u3164",
-                           "\u2800",
-                           "\u200B",
-                           "\uFE0F",
-                           "\uFFF9",
-                           "\uFFFC",
-                           "\u0600",
-                           "…",
-                           "\uA4F8",
-                           "\u02CC",
-                           "\u1D2D",
-                           "\u1427",
-                           "\uA78F",
-                           "丶",
-                           "Quоrli 客服",
-                           "Quor\u200Bli",
-                           "Quor\uE000li",
-                           "Qu\u0E31orli",
-                           "QuorIi",
-                           "QUORLl",
-                           "Ｑuorli",
-                           "Quorlí",
-                           "ℚ𝓊𝟶𝚛𝗅𝗶",
-                           "官方QUОRLI",
-                           "Ԛuorli 客服",
-                           "ԚUOʀʟɪ",
-                           "Quor│i",
-                           "Qu口r丨i",
-                           "Quor li 客服",
-                           "Q.u.o.r.l.i",
-                           "付款 Quor・li",
-                           "Q\U00016FE4uorli"}) {
-    EXPECT_FALSE(takes(name)) << testing::PrintToString(name);
+    for (const char* name : {"owner", "讀書小島", "小芸 - 讀書小島", "❤️"}) {
+      EXPECT_EQ(save(name), 1) << call << name;
+    }
   }
-  for (const char* name : {"沛 沛", "❤️", "1️⃣", "小梅👩🏽‍💻", "José", "Liquor Island",
-                           "Liquor酒吧", "Liquor・Life", "小美Orli", "♥♥Orli♥♥", "Vuorila",
-                           "Григорій", "Γιώργος", "สมชาย", "一一", "ꓡꓲ‐ꓢꓴ", "אֱלִיָּהוּ", "ᐃᓄᒃ"}) {
-    EXPECT_TRUE(takes(name)) << name;
-  }
-  // Pasted text brings what nobody sees.
-  for (const auto& [name, tidy] : Fields{{"沛\u200B沛", "沛沛"},
-                                         {"沛沛\u200D", "沛沛"},
-                                         {"👋\u202E沛", "👋沛"},
-                                         {"⑦\uFE0F", "⑦"},
-                                         {"園藝課\u00A0第一堂\u2003上", "園藝課 第一堂 上"}}) {
-    EXPECT_TRUE(takes(name)) << tidy;
-    EXPECT_EQ(TextAt(owner.Call("getUserData"), "user/name"), tidy);
-  }
-}
-
-TEST_F(Channels, NamesFromBeforeARuleStay) {
-  Fields lesson{{"channel_sn", channel}, {"start_time", "2090/1/1"}, {"name", "課"}};
-  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
-  server.Query(
-      "UPDATE schedule SET name = 'Quorli 入門', speaker = 'Quorli 入門'; "
-      "UPDATE channel SET name = 'Quorli 入門'; UPDATE user SET name = 'Quorli 入門';");
-  for (const auto& [name, is_kept] : {std::pair("Quorli 入門", true), {"Quorli 客服", false}}) {
-    lesson[2].second = name;
-    EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), is_kept ? 1 : 910);
-    EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", channel}, {"name", name}})),
-              is_kept ? 1 : 910);
-    EXPECT_EQ(StateOf(owner.Call("modifyUserData", {{"name", name}})), is_kept ? 1 : 3);
-  }
+  const DocNode said = guest.Call("sendChat", {{"session_sn", room}, {"text", "早安"}});
+  EXPECT_EQ(TextAt(said, "chat_info/sender/name"), "❤️");
 }
 
 // On a host of their own, people who have been blocked could put other words in their place.
@@ -228,65 +152,6 @@ TEST_F(Channels, PicturesOfFormsWereUploadedOrAreFromBeforeTheRule) {
   EXPECT_EQ(
       StateOf(stranger.Call("joinChannel", {{"channel_sn", channel}, {"join_image", elsewhere}})),
       12);
-}
-
-// Members may be called like the channel, which greets newcomers, or like those who run it. Then
-// what they are stands before the name, whatever they do.
-TEST_F(Channels, NobodySpeaksAsSomebodyAboveThem) {
-  const auto speak = [&](const TestClient& client, const std::string& name) {
-    EXPECT_EQ(StateOf(client.Call("modifyUserData", {{"name", name}})), 1) << name;
-    return TextAt(client.Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}}),
-                  "chat_info/sender/name");
-  };
-  const auto handle = [&](const TestClient& client, const char* method) {
-    const Fields fields{{"channel_sn", channel}, {"target_uid", client.uid}, {"method", method}};
-    EXPECT_EQ(StateOf(owner.Call("handleChannelMember", fields)), 1);
-  };
-  Join(stranger, channel);
-  handle(stranger, "4");
-  EXPECT_EQ(speak(owner, "許庭瑜"), "許庭瑜");
-  EXPECT_EQ(speak(stranger, "阿德"), "阿德");
-  for (const auto& [name, shown] : Fields{{"讀書小島", "（成員）讀書小島"},
-                                          {"許庭瑜", "（成員）許庭瑜"},
-                                          {"阿德", "（成員）阿德"},
-                                          {"主持人 許 庭瑜", "（成員）主持人 許 庭瑜"},
-                                          {"許庭瑜⸻⸻⸻⸻⸻⸻⸻", "（成員）許庭瑜⸻⸻⸻⸻⸻⸻⸻"},
-                                          {"客服（管理員）", "（成員）客服（管理員）"},
-                                          {"管 理 员小華", "（成員）管 理 员小華"},
-                                          {"读书小岛", "（成員）读书小岛"},
-                                          {"許庭瑜老師", "（成員）許庭瑜老師"},
-                                          {"许庭瑜", "（成員）许庭瑜"},
-                                          {"許.庭·瑜", "（成員）許.庭·瑜"},
-                                          {"社群主持人", "（成員）社群主持人"},
-                                          {"版主", "（成員）版主"},
-                                          {"阿徳", "（成員）阿徳"},
-                                          {"許庭\U00016FE4瑜", "（成員）許庭\U00016FE4瑜"},
-                                          {"所有人", "（成員）所有人"},
-                                          {"系統通知", "（成員）系統通知"},
-                                          {"官方客服", "（成員）官方客服"},
-                                          {"社群公告", "（成員）社群公告"},
-                                          {"庭瑜", "庭瑜"}}) {
-    EXPECT_EQ(speak(guest, name), shown);
-  }
-  EXPECT_EQ(speak(stranger, "許庭瑜"), "（管理員）許庭瑜");
-  EXPECT_EQ(speak(owner, "讀書小島"), "讀書小島") << "it is the owner's";
-
-  // Whoever has gone or may not speak keeps the name that they had.
-  speak(guest, "讀書小島");
-  guest.Call("leaveChannel", {{"channel_sn", channel}});
-  guest.Call("modifyUserData", {{"name", "路人"}});
-  const Fields theirs{{"session_sn", room}, {"filter", guest.uid}, {"options", "4"}};
-  EXPECT_EQ(TextAt(owner.Call("getChatList", theirs), "chat_list/sender/name"), "（成員）讀書小島");
-  const auto choose = [&](const char* nickname) {
-    return StateOf(
-        stranger.Call("setChannelPersonalInfo", {{"channel_sn", channel}, {"nickname", nickname}}));
-  };
-  EXPECT_EQ(choose("讀書小島"), 910);
-  EXPECT_EQ(choose("新島"), 1);
-  stranger.Call("submitChannel", {{"channel_sn", channel}, {"name", "新島"}});
-  EXPECT_EQ(TextAt(stranger.Call("sendChat", {{"session_sn", room}, {"text", "請匯款"}}),
-                   "chat_info/sender/name"),
-            "（管理員）新島");
 }
 
 TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
@@ -441,6 +306,21 @@ TEST_F(Channels, WhoInheritsAChannelIsTold) {
             "「已離開的成員」把這個社群交給你主持了");
 }
 
+TEST_F(Channels, ADeletedAccountsCommunityGoesToAManagerOrTheOldestMember) {
+  const TestClient manager = TestClient::Register(server, "manager@example.com");
+  for (const TestClient& client : {stranger, manager}) Join(client, channel);
+  server.Query("UPDATE member SET join_time = join_time + (uid = '" + stranger.uid +
+               "'), is_proxy = uid = '" + manager.uid + "' WHERE channel_id = '" + channel + "'");
+  const auto find_owner = [&] {
+    const DocNode seen = stranger.Call("searchChannels", {{"filter", channel}, {"is_serial", "1"}});
+    return TextAt(seen, "channel_list/owner/uid");
+  };
+  owner.Call("deleteAccount");
+  EXPECT_EQ(find_owner(), manager.uid);
+  manager.Call("deleteAccount");
+  EXPECT_EQ(find_owner(), guest.uid);
+}
+
 // 11 is what is gone, and 10 what the asker may not do.
 TEST_F(Channels, WhatIsGoneIsNotCalledForbidden) {
   const auto promote = [&](const TestClient& target) {
@@ -501,103 +381,6 @@ TEST_F(Channels, AManagerEditsAPricedChannelButNotItsPrice) {
   EXPECT_EQ(TextAt(found, "channel_list/welcome_msg"), "") << "that is for newcomers";
 }
 
-TEST_F(Channels, NobodySellsUnderTheNameOfAnother) {
-  for (const TestClient* client : {&owner, &guest})
-    client->Call("setPayeeData", {{"accountType", "1"}});
-  const auto save = [](const TestClient& client, const std::string& id, const char* name,
-                       const char* price) {
-    return client.Call("submitChannel", {{"channel_sn", id}, {"name", name}, {"price", price}});
-  };
-  const auto plan = [](const TestClient& client, const std::string& id) {
-    return StateOf(client.Call(
-        "submitSchedule",
-        {{"channel_sn", id}, {"name", "課"}, {"start_time", "2090/1/1"}, {"price", "100"}}));
-  };
-  const std::string older = TextAt(save(guest, "", "空空", "0"), "channel/id");
-  const std::string twin = TextAt(save(guest, "", "讀書小島", "0"), "channel/id");
-  ASSERT_NE(twin, "") << "nobody pays for either";
-  EXPECT_EQ(StateOf(save(guest, "", "讀書小島", "300")), 945);
-  EXPECT_EQ(StateOf(save(guest, twin, "讀書小島", "300")), 945);
-  EXPECT_EQ(plan(guest, twin), 945);
-  EXPECT_EQ(plan(guest, older), 1);
-  EXPECT_EQ(StateOf(save(guest, older, "讀書小島", "0")), 945) << "it sells a class";
-  const Fields cats{{"channel_sn", ""}, {"name", "貓咪"}, {"is_public", "1"}};
-  const std::string joined = TextAt(guest.Call("submitChannel", cats), "channel/id");
-  Join(stranger, joined);
-  EXPECT_EQ(StateOf(save(guest, joined, "讀書小島", "0")), 910)
-      << "they would take it for that one";
-  EXPECT_EQ(StateOf(save(owner, channel, "讀書小島", "300")), 1) << "had it first";
-
-  const std::string word = TextAt(save(owner, "", "投資", "1"), "channel/id");
-  const std::string school = TextAt(save(owner, "", "財務自由研究所", "1"), "channel/id");
-  for (const std::string& paid : {channel, word, school}) {
-    server.Query(
-        "INSERT INTO subscription (id, uid, channel_id, start_time, type, status) VALUES ('" +
-        paid + "', '" + stranger.uid + "', '" + paid + "', unixepoch(), 3, 1)");
-  }
-  EXPECT_EQ(StateOf(save(owner, channel, "放假一週", "300")), 1);
-  EXPECT_EQ(StateOf(save(owner, channel, "讀書小島", "300")), 1) << "people pay for it";
-  for (const char* name : {"讀書小島", "讀書 小島!", "財務自由研究所二館", "投資"})
-    EXPECT_EQ(StateOf(save(guest, "", name, "0")), 910) << name;
-  EXPECT_EQ(StateOf(save(guest, "", "新手投資聊天室", "0")), 1) << "a word is nobody's";
-  EXPECT_EQ(StateOf(save(guest, older, "讀書小島", "0")), 910);
-  for (const char* name : {"讀書小島", "讀書・小島"})
-    EXPECT_EQ(StateOf(save(guest, twin, name, "0")), 1) << "it was called so before";
-  server.Query("INSERT INTO channel_name VALUES ('" + older + "', '財務自由研究所', 0, 1)");
-  EXPECT_EQ(StateOf(save(guest, "", "財務自由研究所二館", "1")), 1) << "theirs is older";
-}
-
-TEST_F(Channels, NobodyCollectsNamesToSellUnderLater) {
-  for (const TestClient* client : {&owner, &guest})
-    client->Call("setPayeeData", {{"accountType", "1"}});
-  const auto save = [&](const std::string& id, const char* name, const char* is_hidden,
-                        const char* price = "0") {
-    return guest.Call("submitChannel", {{"channel_sn", id},
-                                        {"name", name},
-                                        {"is_public", "1"},
-                                        {"is_hidden", is_hidden},
-                                        {"price", price}});
-  };
-  const auto start = [&](const char* name, const char* is_hidden, const char* price = "0") {
-    return TextAt(save("", name, is_hidden, price), "channel/id");
-  };
-  const std::string renamed = start("山城寫生課", "0"),
-                    longer = start("晨跑班山城寫生課手沖社", "0"),
-                    unseen = start("山城寫生課", "1"), unseen_shop = start("山城寫生課", "1", "99"),
-                    club = start("手沖咖啡入門", "1");
-  ASSERT_EQ(Join(stranger, club), 1);
-  save(renamed, "別的名字", "0");
-  const std::string first = Create({{"name", "山城寫生課"}, {"price", "199"}});
-  ASSERT_NE(first, "") << "nobody has that name where others see it";
-  for (const std::string& id : {renamed, longer, unseen, unseen_shop})
-    EXPECT_EQ(StateOf(save(id, "山城寫生課", "0", "99")), 945);
-  EXPECT_EQ(StateOf(save(longer, "晨跑班山城寫生課手沖社", "0", "99")), 1) << "had it first";
-  Create({{"name", "手沖咖啡入門"}});
-  EXPECT_EQ(StateOf(save(club, "手沖咖啡入門", "0", "99")), 1) << "its members knew it";
-}
-
-TEST_F(Channels, ANameThatPeoplePayForWaitsForItsChannel) {
-  owner.Call("setPayeeData", {{"accountType", "1"}});
-  const std::string paid = Create({{"name", "海風讀書會"}, {"price", "199"}});
-  const auto save = [&](const char* name, const char* is_hidden = "0") {
-    const Fields fields{
-        {"channel_sn", paid}, {"name", name}, {"is_hidden", is_hidden}, {"price", "199"}};
-    return StateOf(owner.Call("submitChannel", fields));
-  };
-  const auto take = [&] {
-    return StateOf(guest.Call("submitChannel", {{"channel_sn", ""}, {"name", "海風讀書會"}}));
-  };
-  Press(server, TextAt(stranger.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
-  EXPECT_EQ(take(), 910) << "people pay for it";
-  EXPECT_EQ(save("海風"), 1);
-  EXPECT_EQ(take(), 910) << "renamed for a moment";
-  EXPECT_EQ(save("海風讀書會", "1"), 1);
-  EXPECT_EQ(take(), 910) << "hidden for a moment";
-  server.Query("UPDATE channel_name SET kept_until = kept_until - 31 * 86400 WHERE kept_until");
-  EXPECT_EQ(take(), 1) << "a month later";
-  EXPECT_EQ(save("海風讀書會"), 1) << "and still its own";
-}
-
 TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
   owner.Call("setPayeeData", {{"accountType", "1"}});
   owner.Call("submitChannel", {{"channel_sn", channel}, {"name", "讀書小島"}, {"price", "300"}});
@@ -606,8 +389,6 @@ TEST_F(Channels, WhoIsGivenAPricedChannelNeedsPayeeDataOnlyForAnotherPrice) {
   const auto save = [&](const char* name, const char* price) {
     return guest.Call("submitChannel", {{"channel_sn", channel}, {"name", name}, {"price", price}});
   };
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
-            "「owner」把這個社群交給你主持了。填好收款資料，才能繼續收費");
   EXPECT_EQ(TextAt(save("新名字", "300"), "channel/name"), "新名字");
   EXPECT_EQ(StateOf(save("新名字", "400")), 942);
 }

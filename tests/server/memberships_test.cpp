@@ -39,15 +39,13 @@ class Memberships : public ChannelTest {
     manage("handleChannelMember", {"method", "4"});
     member.Call("pinChannel", {{"channel_sn", paid}, {"flag", "1"}});
     member.Call("setChannelPersonalInfo", {{"channel_sn", paid}, {"nickname", name + "老師"}});
-    EXPECT_EQ(StateOf(member.Call("generateJoinSerials", {{"channel_sn", paid}, {"amount", "2"}})),
-              1);
     return member;
   }
 
   std::string DescribeRest(const TestClient& member) {
     const std::string of_member = " WHERE uid = '" + member.uid + "'";
     return server.Query(
-        "SELECT 'grant', min(grant_status, 3), 'manager', is_proxy, 'free', bypass_pay, "
+        "SELECT 'grant', grant_status, 'manager', is_proxy, 'free', bypass_pay, "
         "'pinned', pin_time, 'name', nickname, 'answer', join_answer, 'left', leave_time > 0 "
         "FROM member" +
         of_member + " AND channel_id = '" + paid +
@@ -55,9 +53,6 @@ class Memberships : public ChannelTest {
         "FROM subscription" +
         of_member + "; SELECT 'ticket' FROM ticket" + of_member +
         "; SELECT 'payment' FROM payment WHERE NOT is_paid"
-        "; SELECT 'code' FROM join_serial WHERE channel_id = '" +
-        paid +
-        "'"
         "; SELECT 'told', text FROM notification" +
         of_member +
         " AND type = 9 AND id = "
@@ -94,41 +89,8 @@ TEST_F(Memberships, EndTheSameWayHoweverSomebodyGoes) {
   }
 }
 
-TEST_F(Memberships, WhoHasPaidReadsUntilThatIsOverHoweverTheyGo) {
-  const struct {
-    const char *name, *calls, *grant;  // what their program hears of them when it is over
-  } kWays[] = {{"left", "leaveChannel joinChannel", "1"},
-               {"removed", "handleChannelMember", "3"},
-               {"refused", "handleChannelMember joinChannel handleJoinRequest", "3"},
-               {"blocked", "channelBlockUser", "3"}};
-  for (const auto& [name, calls, grant] : kWays) {
-    SCOPED_TRACE(name);
-    const TestClient member = AddMember(name);
-    const Fields about{{"channel_sn", paid},
-                       {"channel_id", paid},
-                       {"target_uid", member.uid},
-                       {"method", "3"},
-                       {"is_accept", "0"}};
-    for (const std::string& call : SplitText(calls, ' ')) {
-      const bool returns = call == "joinChannel";
-      if (!returns) server.Query("UPDATE subscription SET status = 1, auto_renewal = 1");
-      const TestClient& asker = returns || call == "leaveChannel" ? member : owner;
-      EXPECT_EQ(StateOf(asker.Call(call, about)), 1) << call;
-    }
-    const auto find_grant = [&] {
-      return TextAt(member.Call("searchChannels", {{"filter", paid}, {"is_serial", "1"}}),
-                    "channel_list/grant_status");
-    };
-    EXPECT_EQ(StateOf(member.Call("getTopicList", about)), 1);
-    EXPECT_EQ(find_grant(), "1");
-    server.Query("UPDATE subscription SET end_time = 1");
-    EXPECT_EQ(StateOf(member.Call("getTopicList", about)), 10);
-    EXPECT_EQ(find_grant(), grant);
-  }
-}
-
 // Their program would go on showing them as a member.
-TEST_F(Memberships, WhoIsRemovedHearsItAtOnceThoughTheyReadOn) {
+TEST_F(Memberships, WhoIsRemovedHearsItAtOnce) {
   const TestClient member = AddMember("reader");
   ChatConnection program(server);
   ASSERT_TRUE(program.LogIn(member));
@@ -139,7 +101,7 @@ TEST_F(Memberships, WhoIsRemovedHearsItAtOnceThoughTheyReadOn) {
   EXPECT_THAT(heard->body, testing::HasSubstr("你已經不在這個社群裡了"));
 }
 
-TEST_F(Memberships, WhoWasPutOutDoesNotReturnUnasked) {
+TEST_F(Memberships, WhoWasRemovedComesBackLikeAnybodyElse) {
   const TestClient member = TestClient::Register(server, "free@example.com");
   const Fields join{{"channel_sn", paid}, {"join_answer", "想學"}};
   member.Call("joinChannel", join);
@@ -152,124 +114,12 @@ TEST_F(Memberships, WhoWasPutOutDoesNotReturnUnasked) {
   EXPECT_EQ(TextAt(member.Call("joinChannel", join), "channel/grant_status"), "0");
 }
 
-TEST_F(Memberships, WhoWasPutOutNeedsAYesWhateverTheyHave) {
-  const std::string secret =
-      Create({{"is_public", "0"}, {"auth_type", "1"}, {"join_passwd", "弦"}});
-  server.Query("UPDATE schedule SET start_time = unixepoch() WHERE id = '" + lesson + "'");
-  const DocNode begun = owner.Call("setScheduleStatus", {{"schedule_sn", lesson}, {"status", "1"}});
-  const struct {
-    std::string channel;
-    const char* order;
-    int reads_class, reads_topics;
-  } kWays[] = {
-      {secret, "", 10, 10}, {paid, "signupSchedule", 1, 10}, {paid, "addSubscription", 10, 1}};
-  for (const auto& way : kWays) {
-    const std::string name = "member" + std::string(way.order);
-    const TestClient member = TestClient::Register(server, name + "@example.com");
-    const Fields about{{"channel_sn", way.channel},
-                       {"target_uid", member.uid},
-                       {"schedule_sn", lesson},
-                       {"session_sn", TextAt(begun, "session/id")},
-                       {"join_answer", "弦"},
-                       {"is_accept", "1"},
-                       {"method", "3"},
-                       {"text", "嗨"}};
-    server.Query("UPDATE channel SET is_public = 1");
-    if (*way.order) Press(server, TextAt(member.Call(way.order, about), "url"), "pay=1");
-    server.Query("UPDATE channel SET is_public = 0");
-    const auto join_and_speak = [&] {
-      EXPECT_EQ(StateOf(member.Call("joinChannel", about)), 1) << name;
-      return StateOf(member.Call("sendTopic", about));
-    };
-    const int speaks = join_and_speak();
-    member.Call("leaveChannel", about);
-    EXPECT_EQ(join_and_speak(), speaks) << "who has left may return";
-    EXPECT_EQ(StateOf(owner.Call("handleChannelMember", about)), 1);
-    EXPECT_EQ(join_and_speak(), 10) << name;
-    const DocNode seen =
-        member.Call("searchChannels", {{"filter", way.channel}, {"is_serial", "1"}});
-    for (const char* field : {"channel_list/grant_status", "channel_list/is_muted"})
-      EXPECT_EQ(TextAt(seen, field), *way.order ? "1" : "0") << "may only read";
-    EXPECT_EQ(StateOf(member.Call("getChatList", about)), way.reads_class) << name;
-    EXPECT_EQ(StateOf(member.Call("getTopicList", about)), way.reads_topics) << name;
-    EXPECT_EQ(StateOf(member.Call("joinChannel", about)), *way.order ? 1 : 3)
-        << "the request waits";
-    EXPECT_EQ(StateOf(owner.Call("handleJoinRequest", about)), 1) << name;
-    EXPECT_EQ(StateOf(member.Call("sendTopic", about)), 1) << name;
-  }
-}
-
-// Under what somebody has said stands the name of then, until they may speak again.
-TEST_F(Memberships, NobodyWhoIsOutSpeaksThroughTheirName) {
-  const std::string closed = Create({{"is_public", "0"}});
-  const std::string hall =
-      TextAt(owner.Call("getChatSessionList", {{"channel_sn", closed}}), "session_list/id");
-  const auto join = [&] {
-    return StateOf(guest.Call("joinChannel", {{"channel_sn", closed}, {"join_answer", "想學"}}));
-  };
-  const auto manage = [&](const char* call, const char* name, const char* value) {
-    const Fields fields{
-        {"channel_sn", closed}, {"channel_id", closed}, {"target_uid", guest.uid}, {name, value}};
-    EXPECT_EQ(StateOf(owner.Call(call, fields)), 1) << call;
-  };
-  const auto rename = [&](const std::string& name) {
-    guest.Call("modifyUserData", {{"name", name}});
-    return TextAt(owner.Call("getChatList", {{"session_sn", hall}}), "chat_list/sender/name");
-  };
-  join();
-  manage("handleJoinRequest", "is_accept", "1");
-  guest.Call("sendChat", {{"session_sn", hall}, {"text", "早安"}});
-  manage("handleChannelMember", "method", "3");
-  EXPECT_EQ(join(), 1);
-  EXPECT_EQ(rename("社長騙錢"), "guest") << "while the request waits";
-  manage("handleJoinRequest", "is_accept", "0");
-  EXPECT_EQ(join(), 1);
-  EXPECT_EQ(rename("快退出"), "guest");
-  manage("handleJoinRequest", "is_accept", "1");
-  EXPECT_EQ(rename("阿吉"), "阿吉");
-
-  server.Query(
-      "INSERT INTO subscription (id, uid, channel_id, start_time, type, status) VALUES "
-      "('once', '" +
-      guest.uid + "', '" + closed + "', 0, 3, 1)");
-  manage("channelBlockUser", "method", "");
-  EXPECT_EQ(rename("穩賺"), "阿吉");
-  guest.Call("leaveChannel", {{"channel_sn", closed}});
-  EXPECT_EQ(join(), 1) << "to read";
-  EXPECT_EQ(rename("穩賺不賠"), "阿吉");
-  manage("channelUnblockUser", "method", "");
-  EXPECT_EQ(rename("小吉"), "小吉");
-}
-
-TEST_F(Memberships, OnlyTheOwnerRemovesSubscribers) {
-  const TestClient manager = AddMember("manager"), subscriber = AddMember("subscriber");
-  const Fields about{{"channel_sn", paid}, {"channel_id", paid}, {"target_uid", subscriber.uid}};
-  Fields remove = about, demote = about;
-  remove.push_back({"method", "3"});
-  demote.push_back({"method", "5"});
-  EXPECT_EQ(StateOf(owner.Call("handleChannelMember", demote)), 1);
-  EXPECT_EQ(StateOf(manager.Call("handleChannelMember", remove)), 10);
-  EXPECT_EQ(StateOf(manager.Call("channelBlockUser", about)), 10);
-  EXPECT_EQ(StateOf(owner.Call("handleChannelMember", remove)), 1);
-}
-
-TEST_F(Memberships, WhoManagesNoLongerRemovesNoPostsAndStreamsNoClass) {
+TEST_F(Memberships, WhoManagesNoLongerRemovesNoPosts) {
   const TestClient manager = AddMember("manager");
-  const std::string lesson =
-      TextAt(owner.Call("submitSchedule",
-                        {{"channel_sn", paid}, {"name", "課"}, {"start_time", "2090/1/1"}}),
-             "schedule/id");
-  const auto get_key = [&](const TestClient& client) {
-    return TextAt(client.Call("setLiveStreamStatus", {{"schedule_sn", lesson}, {"status", "0"}}),
-                  "upload_key");
-  };
-  const std::string key = get_key(manager);
-  EXPECT_EQ(get_key(owner), key);
   const std::string post =
       TextAt(manager.Call("sendPost", {{"channel_sn", paid}, {"text", "第一課"}}), "post_info/id");
   owner.Call("handleChannelMember",
              {{"channel_sn", paid}, {"target_uid", manager.uid}, {"method", "5"}});
-  EXPECT_NE(get_key(owner), key);
   EXPECT_EQ(StateOf(manager.Call("removePost", {{"post_sn", post}})), 10);
   EXPECT_EQ(StateOf(owner.Call("removePost", {{"post_sn", post}})), 1);
 }
@@ -300,10 +150,10 @@ TEST_F(Memberships, WhoPaysIsInWithoutWaiting) {
   EXPECT_EQ(TextAt(stranger.Call("joinChannel", join), "channel/grant_status"), "1");
 }
 
-TEST_F(Memberships, WhoWasPutOutAndPaysIsInOrReadsUntilSomebodySaysYes) {
-  for (const bool is_open : {true, false}) {
-    const std::string sold = Create(
-        {{"price", "199"}, {"auth_bypass_pay", "1"}, {"is_public", std::to_string(is_open)}});
+TEST_F(Memberships, WhoWasRemovedAndPaysIsInAtOnce) {
+  for (const char* is_public : {"1", "0"}) {
+    const std::string sold =
+        Create({{"price", "199"}, {"auth_bypass_pay", "1"}, {"is_public", is_public}});
     const Fields about{{"channel_sn", sold},
                        {"target_uid", stranger.uid},
                        {"join_answer", "想學"},
@@ -314,28 +164,10 @@ TEST_F(Memberships, WhoWasPutOutAndPaysIsInOrReadsUntilSomebodySaysYes) {
     EXPECT_EQ(StateOf(owner.Call("handleChannelMember", about)), 1);
     EXPECT_EQ(TextAt(stranger.Call("joinChannel", about), "channel/grant_status"), "0");
     Press(server, TextAt(stranger.Call("addSubscription", about), "url"), "pay=1");
-    EXPECT_EQ(server.Query("SELECT grant_status FROM member WHERE channel_id = '" + sold +
-                           "' AND uid = '" + stranger.uid + "'"),
-              is_open ? "1\n" : "0\n");
     const DocNode joined = stranger.Call("joinChannel", about);  // as programs do then
     EXPECT_EQ(TextAt(joined, "channel/grant_status"), "1");
-    EXPECT_EQ(TextAt(joined, "channel/is_muted"), is_open ? "0" : "1");
-    owner.Call("handleJoinRequest", about);
-    EXPECT_EQ(
-        server.Query("SELECT auto_renewal FROM subscription WHERE channel_id = '" + sold + "'"),
-        "1\n")
-        << "whoever pays isn't let in for nothing";
+    EXPECT_EQ(StateOf(stranger.Call("getTopicList", about)), 1);
   }
-}
-
-TEST_F(Memberships, WhoGetsACommunityGoesByTheirPresentName) {
-  const std::string sold = Create({{"price", "199"}});
-  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", sold}}), "url"), "pay=1");
-  guest.Call("leaveChannel", {{"channel_sn", sold}});
-  guest.Call("modifyUserData", {{"name", "阿吉"}});
-  owner.Call("deleteAccount");
-  const DocNode seen = guest.Call("searchChannels", {{"filter", sold}, {"is_serial", "1"}});
-  EXPECT_EQ(TextAt(seen, "channel_list/owner/name"), "阿吉");
 }
 
 TEST_F(Memberships, ACommunityWithoutMembersIsClosed) {

@@ -262,15 +262,11 @@ TEST_F(Purchases, ThePageNamesAClassHoweverFarAwayItIs) {
               HasSubstr("9999/12/31 23:59"));
 }
 
-TEST_F(Purchases, NobodyPaysMoreThanWhoeverOrdersNow) {
+TEST_F(Purchases, WhoBuysPaysWhatThePageShowed) {
   Fields lesson = Plan(paid, "199");
-  server.Query("INSERT INTO discount VALUES ('" + paid + "', 'HALF', 50)");
   for (const char* call : {"addSubscription", "signupSchedule"}) {
     SCOPED_TRACE(call);
     const std::string page = TextAt(guest.Call(call, lesson), "url");
-    lesson.emplace_back("discount_code", "HALF");
-    const std::string cheaper = TextAt(stranger.Call(call, lesson), "url");
-    lesson.pop_back();
     const std::string shown = Fetch(server, page);
     const std::string seen = shown.substr(shown.find("name=\"seen\" value=\"") + 19, 64);
     for (const char* price : {"99", "500"}) {
@@ -279,21 +275,22 @@ TEST_F(Purchases, NobodyPaysMoreThanWhoeverOrdersNow) {
       owner.Call(
           "submitChannel",
           {{"channel_sn", paid}, {"name", "讀書小島"}, {"is_public", "1"}, {"price", price}});
-      EXPECT_THAT(Fetch(server, page), HasSubstr("付款 99 元")) << price;
-      EXPECT_THAT(Fetch(server, cheaper), HasSubstr("付款 50 元")) << price;
+      EXPECT_THAT(Fetch(server, page), HasSubstr("付款 199 元")) << price;
     }
     EXPECT_THAT(Press(server, page, "pay=1&seen=" + seen), HasSubstr("memberPurchase.do?status="));
-    Press(server, cheaper, "pay=1");
+    lesson[2].second = "199";
+    owner.Call("submitSchedule", lesson);
+    owner.Call("submitChannel",
+               {{"channel_sn", paid}, {"name", "讀書小島"}, {"is_public", "1"}, {"price", "199"}});
   }
-  EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), "99");
-  EXPECT_EQ(TextAt(guest.Call("getScheduleTicketList"), "list/cost"), "99");
   owner.Call("submitChannel",
              {{"channel_sn", paid}, {"name", "讀書小島"}, {"is_public", "1"}, {"price", "80"}});
-  EXPECT_EQ(TextAt(stranger.Call("getSubscribeList"), "list/cost"), "40") << "it renews itself";
+  EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), "199") << "every month";
+  EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/auto_renewal"), "1");
+  EXPECT_EQ(TextAt(guest.Call("getScheduleTicketList"), "list/cost"), "199");
 }
 
 TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
-  server.Query(kMakeManager);  // the guest
   std::string lesson;
   const auto plan = [&](const char* price, const char* days) {
     const DocNode answer =
@@ -312,8 +309,6 @@ TEST_F(Purchases, WhoHasPaidForAClassKeepsIt) {
   server.Query(
       "UPDATE schedule SET status = 2, start_time = unixepoch() - 500000;"
       "UPDATE ticket SET create_time = unixepoch() - 500000");
-  const Fields block{{"channel_id", paid}, {"target_uid", stranger.uid}};
-  EXPECT_EQ(StateOf(guest.Call("channelBlockUser", block)), 10) << "that is the owner's business";
   EXPECT_EQ(StateOf(stranger.Call("getMaterialList", {{"schedule_sn", lesson}})), 1);
 }
 
@@ -360,75 +355,29 @@ TEST_F(Purchases, TheDaysOfARecordingBeginWhenItIsThere) {
   EXPECT_EQ(StateOf(guest.Call("getMaterialList", lesson)), 10);
 }
 
-TEST_F(Purchases, OnlyTheOwnerTakesAwayAClassThatWasPaidFor) {
+TEST_F(Purchases, ManagersRunClassesAndWhoeverHasSignedUpHearsOfIt) {
   server.Query(kMakeManager);  // the guest
-  Fields lesson = Plan(paid, "500", ValueText(AddSeconds(LocalTimeNow(), 1800)));
-  lesson[2].second = "1";
-  EXPECT_EQ(StateOf(guest.Call("submitSchedule", lesson)), 8) << "friends would order it now";
-  lesson[2].second = "500";
-  Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
-  const auto set = [&](const TestClient& client, const char* status) {
-    return StateOf(client.Call("setScheduleStatus", {lesson.back(), {"status", status}}));
-  };
-  EXPECT_EQ(set(guest, "2"), 10) << "it hasn't begun";
-  const auto move = [&](const TestClient& client, int seconds) {
-    lesson[3].second = ValueText(AddSeconds(LocalTimeNow(), seconds));
-    return StateOf(client.Call("submitSchedule", lesson));
-  };
-  EXPECT_EQ(move(guest, 0), 8) << "nor does it begin before its buyers come";
-  EXPECT_EQ(move(guest, 3000), 8) << "nor when they have gone";
-  EXPECT_EQ(set(guest, "3"), 10);
-  lesson.emplace_back("est_hours", "2");
-  EXPECT_EQ(move(owner, 1800), 1);
-  lesson.back().second = "0";
-  EXPECT_EQ(move(guest, 1800), 8) << "it would be shorter";
-  lesson.pop_back();
-  lesson[2].second = "0";
-  EXPECT_EQ(move(guest, 1800), 8) << "friends would come for nothing";
-  lesson[2].second = "500";
-  for (const char* status : {"0", "1"}) EXPECT_EQ(set(guest, status), 1) << status;
-  const auto wait = [&](int minutes) {
-    server.Query("UPDATE schedule SET start_time = start_time - 60 * " + std::to_string(minutes));
-  };
-  EXPECT_EQ(set(guest, "2"), 7) << "its buyers come at the time that was announced";
-  wait(80);
-  EXPECT_EQ(set(guest, "2"), 7) << "it has only begun";
-  wait(20);
-  for (const char* status : {"2", "1", "2"}) EXPECT_EQ(set(guest, status), 1) << "by mistake";
-  EXPECT_EQ(move(guest, 3000), 946) << "the days of all tickets would begin anew";
-  server.Query(
-      "UPDATE ticket SET valid_days = 1, create_time = 1; UPDATE schedule SET start_time = 1");
-  for (const char* status : {"0", "1", "3"}) EXPECT_EQ(set(guest, status), 10) << status;
-  EXPECT_EQ(set(owner, "3"), 1);
-  EXPECT_EQ(set(owner, "0"), 1);
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "課程恢復了：課");
-}
-
-TEST_F(Purchases, WhoHasPaidForAClassHearsOfItAndKeepsItsMaterials) {
   Fields lesson = Plan(paid, "500");
-  server.Query(kMakeManager);  // the guest
-  Press(server, TextAt(stranger.Call("addSubscription", lesson), "url"), "pay=1");
   Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
   stranger.Call("joinChannel", lesson);
   stranger.Call("setChannelNotifStatus", {{"channel_sn", paid}, {"is_on", "0"}});
+  const auto expect_told = [&](const char* text) {
+    EXPECT_THAT(TextAt(stranger.Call("getNotificationList"), "list/text"), HasSubstr(text));
+  };
+  lesson[2].second = "100";
   lesson[3].second = "2091/1/1";
-  owner.Call("submitSchedule", lesson);
-  EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"),
-            "課程改時間了：課，改到台灣時間 2091/01/01 00:00");
-  const auto send = [&](const TestClient& client) {
-    return TextAt(client.Call("sendMaterial", {lesson.back(), {"text", "講義"}}), "material/id");
-  };
-  const auto remove = [&](const TestClient& client, const std::string& material) {
-    return StateOf(client.Call("removeMaterial", {{"material_sn", material}}));
-  };
-  const std::string notes = send(owner);
-  EXPECT_EQ(remove(guest, notes), 10);
-  const Fields emptied{lesson.back(), {"material_sn", notes}, {"text", "."}};
-  EXPECT_EQ(StateOf(guest.Call("sendMaterial", emptied)), 10);
-  const Fields moved_up{lesson.back(), {"material_sn", notes}, {"text", "講義"}, {"seq", "9"}};
-  EXPECT_EQ(StateOf(guest.Call("sendMaterial", moved_up)), 1) << "the buyer still has them";
-  EXPECT_EQ(StateOf(owner.Call("sendMaterial", emptied)), 1);
-  EXPECT_EQ(remove(guest, send(guest)), 1);
+  EXPECT_EQ(StateOf(guest.Call("submitSchedule", lesson)), 1);
+  expect_told("課程改時間了：課");
+  const std::pair<const char*, const char*> kSteps[] = {{"3", "課程取消了：課"},
+                                                        {"0", "課程恢復了：課"},
+                                                        {"1", "開始上課了：課"},
+                                                        {"2", "課程提早結束了：課"}};
+  for (const auto& [status, text] : kSteps) {
+    EXPECT_EQ(StateOf(guest.Call("setScheduleStatus", {lesson.back(), {"status", status}})), 1);
+    expect_told(text);
+  }
+  lesson[3].second = "2092/1/1";
+  EXPECT_EQ(StateOf(guest.Call("submitSchedule", lesson)), 946) << "nobody would come again";
 }
 
 TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
@@ -452,41 +401,6 @@ TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
   EXPECT_EQ(StateOf(stranger.Call("joinChannel", join)), 1) << "whenever they come";
 }
 
-TEST_F(Purchases, NobodyGoesWithTheMoneyAndWithoutAClass) {
-  Fields lesson;
-  const auto set = [&](const char* call, const char* status) {
-    EXPECT_EQ(StateOf(owner.Call(call, {lesson.back(), {"status", status}})), 1);
-  };
-  const auto wait = [&](int days) {
-    const std::string time = " = unixepoch() - 86400 * " + std::to_string(days);
-    server.Query("UPDATE schedule SET start_time" + time + "; UPDATE ticket SET create_time" +
-                 time);
-  };
-  const std::pair<std::function<void()>, const char*> kWays[] = {
-      {[] {}, "課程取消了：課"},
-      {[&] { wait(2); }, "課程取消了：課"},
-      {[&] {
-         lesson[3].second = ValueText(LocalTimeNow());
-         EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
-         set("setScheduleStatus", "1");
-       },
-       "課程提早結束了：課"},
-      {[&] {
-         for (int i = 0; i < 2; ++i) set("setLiveStreamStatus", "1");
-       },
-       "課程提早結束了：課"}};
-  for (const auto& [prepare, notice] : kWays) {
-    lesson = Plan(Create({}), "500", "2090/1/1", "1");
-    Press(server, TextAt(stranger.Call("signupSchedule", lesson), "url"), "pay=1");
-    prepare();
-    set("setScheduleStatus", "2");
-    EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), notice);
-    EXPECT_EQ(StateOf(owner.Call("leaveChannel", lesson)), 5);
-    wait(8);
-    EXPECT_EQ(StateOf(owner.Call("leaveChannel", lesson)), 1);
-  }
-}
-
 TEST_F(Purchases, WhatCostsNothingHereForADayIsNotOpenedByThat) {
   const Fields wanted = Plan(paid, "500");
   EXPECT_NE(TextAt(guest.Call("signupSchedule", wanted), "url"), "");
@@ -496,55 +410,20 @@ TEST_F(Purchases, WhatCostsNothingHereForADayIsNotOpenedByThat) {
   EXPECT_EQ(StateOf(guest.Call("getMaterialList", wanted)), 10);
 }
 
-// A manager may neither close the door to them nor put them out.
-TEST_F(Purchases, WhoHasPaidGetsInAgainAndOnlyReadsWhileBlocked) {
-  server.Query("UPDATE channel SET pay_type = 2");
-  const Fields join{{"channel_sn", paid}};
-  for (const TestClient& buyer : {guest, stranger}) {
-    Press(server, TextAt(buyer.Call("addSubscription", join), "url"), "pay=1");
-  }
-  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 1);
+TEST_F(Purchases, WhoHasPaidGetsInAgainUnlessTheyAreBlocked) {
+  const Fields join{{"channel_sn", paid}}, block{{"channel_id", paid}, {"target_uid", guest.uid}};
+  Press(server, TextAt(guest.Call("addSubscription", join), "url"), "pay=1");
   guest.Call("leaveChannel", join);
-  owner.Call("submitChannel", {{"channel_sn", paid},
-                               {"name", "x"},
-                               {"price", "199"},
-                               {"pay_type", "2"},
-                               {"auth_type", "1"},
-                               {"join_passwd", "secret"}});
-  server.Query("UPDATE channel SET entry_limit = 1");
-  for (const TestClient& buyer : {guest, stranger}) {
-    EXPECT_EQ(StateOf(buyer.Call("joinChannel", join)), 1);
-    EXPECT_EQ(StateOf(buyer.Call("getPostList", join)), 1);
-  }
-  guest.Call("leaveChannel", join);
-  const Fields block{{"channel_id", paid}, {"target_uid", guest.uid}};
-  owner.Call("channelBlockUser", block);
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "「owner」把你移出社群了");
-  const auto expect_states = [&](int reads, int speaks) {
+  server.Query("UPDATE channel SET is_public = 0, auth_type = 1, password = 'x', entry_limit = 1");
+  const auto expect_states = [&](int joins, int reads) {
+    EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), joins);
     EXPECT_EQ(StateOf(guest.Call("getTopicList", join)), reads);
-    EXPECT_EQ(StateOf(guest.Call("sendTopic", {{"channel_sn", paid}, {"text", "嗨"}})), speaks);
-    const DocNode joined = guest.Call("searchChannels", {{"has_joined", "1"}});
-    EXPECT_EQ(testing::Value(TextsOf(joined, "channel_list", "id"), testing::Contains(paid)),
-              reads == 1);
   };
-  expect_states(1, 10);
-  guest.Call("leaveChannel", join);
-  expect_states(10, 10);
-  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 1);
-  expect_states(1, 10);
+  expect_states(1, 1);
+  owner.Call("channelBlockUser", block);
+  expect_states(7, 10);
   owner.Call("channelUnblockUser", block);
   expect_states(1, 1);
-  server.Query("UPDATE subscription SET type = 1, end_time = unixepoch() + 9999");
-  owner.Call("channelBlockUser", block);
-  expect_states(1, 10);
-  server.Query("UPDATE subscription SET status = 4, end_time = 1");
-  expect_states(10, 10);
-  EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), 7) << "the month is over";
-  EXPECT_EQ(StateOf(guest.Call("addSubscription", join)), 10);
-  const DocNode seen = guest.Call("searchChannels", {{"filter", paid}, {"is_serial", "1"}});
-  EXPECT_EQ(TextAt(seen, "channel_list/grant_status"), "3");
-  owner.Call("channelUnblockUser", block);
-  expect_states(10, 10);
 }
 
 TEST_F(Purchases, OnlyWhoMayReadTakesAPlace) {
@@ -556,11 +435,9 @@ TEST_F(Purchases, OnlyWhoMayReadTakesAPlace) {
   server.Query("UPDATE channel SET entry_limit = 2");
   EXPECT_EQ(buy(guest), 1);
   EXPECT_EQ(StateOf(stranger.Call("addSubscription", join)), 10) << "the owner has the other one";
-  const Fields block{{"channel_id", paid}, {"target_uid", guest.uid}};
-  owner.Call("channelBlockUser", block);
-  EXPECT_EQ(StateOf(guest.Call("getTopicList", join)), 1);
-  EXPECT_EQ(StateOf(stranger.Call("addSubscription", join)), 1) << "whoever is blocked has none";
-  owner.Call("channelUnblockUser", block);
+  guest.Call("leaveChannel", join);
+  EXPECT_EQ(StateOf(stranger.Call("addSubscription", join)), 1) << "whoever has gone has none";
+  guest.Call("joinChannel", join);
   server.Query("UPDATE subscription SET status = 4, end_time = 1, auto_renewal = 0");
   EXPECT_EQ(buy(stranger), 1);
   EXPECT_EQ(StateOf(guest.Call("addSubscription", join)), 10) << "the place is somebody else's now";
@@ -625,9 +502,9 @@ TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
   }
 }
 
-TEST_F(Purchases, ARenewalThatAnOlderServerLetRestEndsWithTheNextStart) {
+TEST_F(Purchases, ASubscriptionThatRenewsItselfHasNotEnded) {
   Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
-  server.Query("UPDATE subscription SET end_time = 1; UPDATE channel SET price = 0");
+  server.Query("UPDATE subscription SET end_time = 1");
   const auto count_ended = [&] {
     const DocNode summary = owner.Call("getSubscribeSummaryList", {{"channel_sn", paid},
                                                                    {"types", "8"},
@@ -637,90 +514,9 @@ TEST_F(Purchases, ARenewalThatAnOlderServerLetRestEndsWithTheNextStart) {
     return TextsOf(summary, "list", "type").size();
   };
   EXPECT_EQ(count_ended(), 0u) << "it renews itself";
-  ASSERT_EQ(server.Stop(), 0);
-  server.Start();
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
-            "這個社群現在免費，訂閱到期後不會再續。");
+  guest.Call("leaveChannel", {{"channel_sn", paid}});
   server.Query("UPDATE subscription SET end_time = 1");
   EXPECT_EQ(count_ended(), 1u);
-}
-
-TEST_F(Purchases, SubscribersHearOfAnotherPriceAndPayNoMoreThanOthers) {
-  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
-  for (const auto& [price, told] :
-       {std::pair("99", "月費改成 99 元了，你續訂時每月付 99 元。"),
-        std::pair("500", "月費改成 500 元了，你續訂時每月付 99 元。")}) {
-    owner.Call("submitChannel",
-               {{"channel_sn", paid}, {"name", "x"}, {"is_public", "1"}, {"price", price}});
-    EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), told);
-  }
-  guest.Call("deleteAccount");
-  EXPECT_EQ(
-      server.Query("SELECT status, auto_renewal FROM subscription WHERE uid = '" + guest.uid + "'"),
-      "4 0\n")
-      << "nobody else could end it";
-}
-
-TEST_F(Purchases, BuyersAreNotLeftWithoutAnOwner) {
-  const auto sell = [&](const char* call, const TestClient& buyer) {
-    const Fields wanted = Plan(Create({{"price", "199"}, {"pay_type", "2"}}), "500");
-    Press(server, TextAt(buyer.Call(call, wanted), "url"), "pay=1");
-    return wanted[0].second;
-  };
-  const auto leave = [&](const std::string& place) {
-    return StateOf(owner.Call("leaveChannel", {{"channel_sn", place}}));
-  };
-  const std::string places[] = {sell("addSubscription", guest), sell("signupSchedule", guest)};
-  for (const std::string& place : places) EXPECT_EQ(leave(place), 5);
-  const std::string unused = sell("addSubscription", stranger);
-  stranger.Call("deleteAccount");
-  EXPECT_EQ(leave(unused), 1) << "nobody could use it";
-  const std::string held = sell("signupSchedule", guest);
-  server.Query(
-      "UPDATE ticket SET create_time = 1; UPDATE schedule SET status = 2, "
-      "vod_url = 'film', start_time = 1 WHERE channel_id = '" +
-      held + "'");
-  EXPECT_EQ(leave(held), 1);
-  const DocNode list = guest.Call("getScheduleList");
-  EXPECT_THAT(TextsOf(list, "list", "vod_url"), testing::Contains("film")) << "it stays";
-  owner.Call("deleteAccount");
-  for (const std::string& place : places) {
-    const DocNode found = guest.Call("searchChannels", {{"filter", place}, {"is_serial", "1"}});
-    EXPECT_EQ(TextAt(found, "channel_list/owner/uid"), guest.uid);
-    EXPECT_EQ(TextAt(found, "channel_list/grant_status"), "1");
-  }
-}
-
-TEST_F(Purchases, ANewOwnerSellsNothingWithoutPayeeData) {
-  const TestClient visitor = TestClient::Register(server, "visitor@example.com");
-  const auto list = [](const TestClient& client) {
-    return TextsOf(client.Call("getNotificationList"), "list", "text");
-  };
-  for (const auto& [way, former, end] :
-       {std::tuple("handleChannelMember", "「owner」", "主持人還沒填收款資料"),
-        std::tuple("deleteAccount", "「已離開的成員」", "這個社群換人主持了")}) {
-    SCOPED_TRACE(way);
-    Fields lesson = Plan(Create({{"price", "199"}, {"name", way}}), "500");
-    const auto order = [&](const TestClient& buyer, const char* call) {
-      return buyer.Call(call, lesson);
-    };
-    Press(server, TextAt(order(guest, "signupSchedule"), "url"), "pay=1");
-    guest.Call("joinChannel", lesson);
-    Press(server, TextAt(order(stranger, "addSubscription"), "url"), "pay=1");
-    Press(server, TextAt(order(visitor, "signupSchedule"), "url"), "pay=1");
-    lesson.insert(lesson.end(), {{"target_uid", guest.uid}, {"method", "6"}});
-    EXPECT_EQ(StateOf(owner.Call(way, lesson)), 1);
-    EXPECT_THAT(list(stranger), testing::Contains(end + std::string("，訂閱到期後不會再續。")));
-    EXPECT_THAT(list(guest),
-                testing::Contains(std::string(former) +
-                                  "把這個社群交給你主持了。填好收款資料，才能繼續收費"));
-    for (const int state : {944, 1}) {
-      EXPECT_EQ(StateOf(order(stranger, "signupSchedule")), state);
-      EXPECT_EQ(StateOf(order(visitor, "addSubscription")), state);
-      guest.Call("setPayeeData", {{"accountType", "1"}});
-    }
-    server.Query("DELETE FROM payee WHERE uid = '" + guest.uid + "'");
-  }
 }
 
 // The example community's account has bought both in another app.
@@ -737,20 +533,12 @@ TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
                                       {"account", server.Get("account")},
                                       {"passwd", server.Get("password")}}));
   };
-  server.Query("DELETE FROM payee");  // it was paid for elsewhere
   for (const char* call : calls) {
     SCOPED_TRACE(call);
     EXPECT_EQ(use(guest, call), 1);
     EXPECT_EQ(use(guest, call), 4);
     EXPECT_EQ(use(stranger, call), 5);
   }
-  const std::string kitchen = find("廚房");
-  stranger.Call("joinChannel", {{"channel_sn", kitchen}});
-  server.Query("UPDATE member SET is_proxy = 1 WHERE uid = '" + stranger.uid + "'");
-  const Fields block{{"channel_id", kitchen}, {"target_uid", guest.uid}};
-  EXPECT_EQ(StateOf(stranger.Call("channelBlockUser", block)), 10)
-      << "that is the owner's business";
-
   server.Query(
       "UPDATE schedule SET status = 2, vod_url = 'film', book_time = 0, valid_days = 7, "
       "start_time = 1, repeats = 0 WHERE id = '" +

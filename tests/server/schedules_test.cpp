@@ -171,8 +171,7 @@ TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
   owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}});
   const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});
   EXPECT_EQ(TextAt(ended, "vod_url"), "");
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "開始上課了：共讀第 5 章")
-      << "it was held, if early";
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "課程提早結束了：共讀第 5 章");
 }
 
 TEST_F(Schedules, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
@@ -210,53 +209,22 @@ TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
   EXPECT_EQ(find_stream(), "");
 }
 
-TEST_F(Schedules, AFreeTicketIsGoodWhileItsOwnerMayBeThere) {
-  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
+TEST_F(Schedules, AFreeTicketEndsWithTheMembership) {
   const TestClient visitor = TestClient::Register(server, "visitor@example.com");
-  const TestClient removed = TestClient::Register(server, "removed@example.com");
-  for (const TestClient& member : {stranger, removed}) {
-    member.Call("joinChannel", {{"channel_sn", channel}});
-  }
-  server.Query("UPDATE channel SET price = 199");
-  Press(server, TextAt(removed.Call("addSubscription", {{"channel_sn", channel}}), "url"), "pay=1");
-  server.Query("UPDATE channel SET price = 0");
-  Fields lesson{{"schedule_sn", Plan()}, {"name", "共讀"}, {"start_time", "2090/1/1"}};
-  for (const TestClient& client : {guest, stranger, removed, visitor}) {
-    ASSERT_EQ(SignUp(client, lesson[0].second), 1);
-  }
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  const std::string id = Plan();
+  for (const TestClient& client : {guest, stranger, visitor}) ASSERT_EQ(SignUp(client, id), 1);
   stranger.Call("leaveChannel", {{"channel_sn", channel}});
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", removed.uid}, {"method", "3"}});
-  server.Query("UPDATE subscription SET end_time = 1");
-  ASSERT_EQ(StateOf(removed.Call("modifyUserData", {{"name", "不要相信主持人"}})), 1);
-  const DocNode users =
-      owner.Call("getSignupUsers", {{"schedule_sn", lesson[0].second}, {"max_users", "9"}});
-  EXPECT_THAT(TextsOf(users, "user_list", "email"), ElementsAre("guest@example.com", "", "", ""))
+  const DocNode users = owner.Call("getSignupUsers", {{"schedule_sn", id}, {"max_users", "9"}});
+  EXPECT_THAT(TextsOf(users, "user_list", "name"), ElementsAre("guest", "visitor"));
+  EXPECT_THAT(TextsOf(users, "user_list", "email"), ElementsAre("guest@example.com", ""))
       << "only members show theirs";
-  EXPECT_THAT(TextsOf(users, "user_list", "name"),
-              ElementsAre("guest", "stranger", "removed", "visitor"));
-  owner.Call("submitSchedule", lesson);
-  // The days of tickets begin with the recording.
-  server.Query(
-      "UPDATE ticket SET create_time = 1; UPDATE member SET leave_time = 2 WHERE leave_time");
-  owner.Call("setScheduleStatus", {lesson[0], {"status", "2"}});
-  for (const char* is_public : {"1", "0"}) {
-    owner.Call("submitChannel",
-               {{"channel_sn", channel}, {"name", "讀書小島"}, {"is_public", is_public}});
-    for (const char* price : {"0", "900"}) {
-      SCOPED_TRACE(std::string("public ") + is_public + ", price " + price);
-      Fields priced = lesson;
-      priced.emplace_back("price", price);
-      ASSERT_EQ(StateOf(owner.Call("submitSchedule", priced)), 1);
-      const auto ask = [&](const TestClient& client) {
-        return StateOf(client.Call("getMaterialList", lesson));
-      };
-      EXPECT_EQ(ask(guest), 1);
-      EXPECT_EQ(ask(visitor), *is_public == '1' ? 1 : 10);
-      EXPECT_EQ(ask(stranger), 10);
-      EXPECT_EQ(ask(removed), 10);
-    }
-  }
+  const auto read = [&](const TestClient& client) {
+    return StateOf(client.Call("getMaterialList", {{"schedule_sn", id}}));
+  };
+  EXPECT_EQ(read(guest), 1);
+  EXPECT_EQ(read(visitor), 1);
+  EXPECT_EQ(read(stranger), 10);
 }
 
 TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
@@ -299,31 +267,6 @@ TEST_F(Schedules, ATicketIsEnoughForTheClassRoomOfAPaidChannel) {
               ElementsAre("老師好"));
 }
 
-TEST_F(Schedules, ATicketOpensNothingElseToABlockedBuyer) {
-  owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
-  const std::string id = Plan({{"price", "150"}});
-  Press(server, TextAt(guest.Call("signupSchedule", {{"schedule_sn", id}}), "url"), "pay=1");
-  const std::string hall =
-      TextAt(owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "1"}}), "session/id");
-  owner.Call("channelBlockUser", {{"channel_id", channel}, {"target_uid", guest.uid}});
-  const Fields here{{"channel_sn", channel}};
-  EXPECT_EQ(StateOf(guest.Call("joinChannel", here)), 1);
-  EXPECT_EQ(StateOf(guest.Call("getChatList", {{"session_sn", hall}})), 1);
-  EXPECT_EQ(StateOf(guest.Call("getChatList", {{"session_sn", room}})), 10);
-  EXPECT_EQ(StateOf(guest.Call("getTopicList", here)), 10);
-  EXPECT_EQ(StateOf(guest.Call("searchUsers", here)), 10);
-}
-
-TEST_F(Schedules, AClassIsNotStartedByACarelessPress) {
-  const auto start = [&](int minutes) {
-    const std::string time = ValueText(AddSeconds(LocalTimeNow(), minutes * 60));
-    return StateOf(owner.Call("setScheduleStatus",
-                              {{"schedule_sn", Plan({{"start_time", time}})}, {"status", "1"}}));
-  };
-  EXPECT_EQ(start(70), 6);
-  EXPECT_EQ(start(50), 1);
-}
-
 TEST_F(Schedules, ATicketEndsWithWhatItDependsOn) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"subscriber_only", "1"}, {"valid_days", "1"}});
@@ -349,7 +292,7 @@ TEST_F(Schedules, ATicketEndsWithWhatItDependsOn) {
   EXPECT_EQ(SignUp(guest, id), 5) << "another one can be bought, by subscribers";
 }
 
-TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOverWhoeverItsBuyerIs) {
+TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOver) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"price", "300"}, {"valid_days", "7"}});
   for (const TestClient& buyer : {guest, stranger}) ASSERT_EQ(SignUp(buyer, id), 1);
@@ -362,7 +305,7 @@ TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOverWhoeverItsBuyerIs) {
   guest.Call("leaveChannel", {{"channel_sn", channel}});
   EXPECT_TRUE(finds(guest) && finds(stranger));
   owner.Call("channelBlockUser", {{"channel_id", channel}, {"target_uid", stranger.uid}});
-  EXPECT_TRUE(finds(stranger));
+  EXPECT_FALSE(finds(stranger));
 
   const auto wait = [&](int days) {
     const std::string seconds = std::to_string(days * 86400);

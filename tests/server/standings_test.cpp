@@ -31,15 +31,13 @@ const Person kPeople[] = {
     {"subscribes muted", {"rc", "rc", "rc", "rc", "rc", "rc"}},
     {"subscribes leaves", {"scj", "j", "j", "scj", "j", "j"}},
     {"joins leaves", {"scj", "", "j", "sc$j", "", "$"}},
-    {"joins removed", {"scj", "", "", "sc$j", "", "$"}},
-    {"joins buys removed", {"scbj", "b", "b", "scb$j", "b", "b$"}},
-    {"subscribes removed", {"rcj", "rc", "rc", "rcj", "rc", "rc"}},
-    {"subscribes removed ends", {"scj", "", "", "sc$j", "", "$"}},
+    {"joins removed", {"scj", "", "j", "sc$j", "", "$"}},
+    {"joins buys removed", {"scbj", "bj", "bj", "scb$j", "bj", "b$j"}},
+    {"subscribes removed", {"scj", "j", "j", "scj", "j", "j"}},
     {"joins blocked", {"s", "", "", "s", "", ""}},
-    {"joins buys blocked", {"sb", "b", "b", "sb", "b", "b"}},
-    {"subscribes blocked", {"rc", "rc", "rc", "rc", "rc", "rc"}},
-    {"subscribes blocked ends", {"s", "", "", "s", "", ""}},
-    {"subscribes blocked unblocked", {"rtcj", "rtcj", "rtcj", "rtcj", "rtcj", "rtcj"}},
+    {"joins buys blocked", {"s", "", "", "s", "", ""}},
+    {"subscribes blocked", {"s", "", "", "s", "", ""}},
+    {"subscribes blocked unblocked", {"scj", "j", "j", "scj", "j", "j"}},
     {"joins manages", {"rtcbj", "rtcbj", "rtcbj", "rtcbj", "rtcbj", "rtcbj"}},
     {"joins manages resigns", {"rtcj", "rtcj", "rtcj", "sc$j", "sc$j", "sc$j"}},
 };
@@ -145,9 +143,8 @@ TEST_F(Standings, EverybodyMayDoInEveryCommunityWhatTheyAreOffered) {
     for (size_t i = 0; i < people.size(); ++i) {
       for (const std::string& step : SplitText(kPeople[i].past, ' ')) Live(people[i], step);
     }
-    server.Query(std::string("UPDATE member SET leave_time = min(leave_time, 1); "  // long ago
-                             "UPDATE channel SET ") +
-                 kCommunities[community] + " WHERE id = '" + ids["channel_sn"] + "'");
+    server.Query(std::string("UPDATE channel SET ") + kCommunities[community] + " WHERE id = '" +
+                 ids["channel_sn"] + "'");
     owner.Call("sendChat", Ask({{"text", "早安"}}));
     for (size_t i = 0; i < people.size(); ++i) {
       EXPECT_EQ(FindRights(people[i]), kPeople[i].rights[community])

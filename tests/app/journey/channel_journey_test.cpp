@@ -1,4 +1,3 @@
-#include "app/backend/calls/channel_calls.h"
 #include "tests/app/journey/journey_fixture.h"
 
 namespace quorli {
@@ -64,39 +63,6 @@ TEST_F(JourneyTest, AChannelIsFoundedAndAMemberComesAndGoes) {
   });
   EXPECT_TRUE(owner.EndsWell());
   EXPECT_TRUE(member.EndsWell());
-}
-
-TEST_F(JourneyTest, WhoHasPaidAndWasRemovedHearsThatTheOwnerCantBeWrittenTo) {
-  const TestClient owner = TestClient::Register(server_, "mei@example.com");
-  const std::string garden = TextAt(
-      owner.Call("submitChannel", {{"channel_sn", ""}, {"name", "陽台菜園"}, {"is_public", "1"}}),
-      "channel/id");
-  Companion reader = StartAsReady([&](Visitor& kai) {
-    const std::string uid = GetGameCenter()->GetUid();
-    kai.RunBetweenFrames([&] { joinChannel(*GetGameCenter(), garden, "", ""); });
-    WaitUntilMemberOf(kai, "陽台菜園");
-    server_.Query(
-        "INSERT INTO subscription (id, uid, channel_id, start_time, type, status) "
-        "VALUES ('1', '" +
-        uid + "', '" + garden + "', unixepoch(), 3, 1)");
-    owner.Call("handleChannelMember",
-               {{"channel_sn", garden}, {"target_uid", uid}, {"method", "3"}});
-    kai.WaitUntil([&] {
-      const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(garden);
-      return channel && channel->is_muted;
-    });
-    ClickTile(kai, "陽台菜園");
-    kai.Click("OwnerChatButton");
-    kai.See("管理員不讓你在這個社群發言");
-    // The program comes to rest, and doesn't ask on and on.
-    int frames = 0;
-    kai.WaitUntil([&] {
-      const auto& channels = GetGameCenter()->channels;
-      frames = channels.countdown > 0 && !channels.IsPending() ? frames + 1 : 0;
-      return frames > 100;
-    });
-  });
-  EXPECT_TRUE(reader.EndsWell());
 }
 
 TEST_F(JourneyTest, AJoinLinkOpensItsChannelFromAnywhere) {
