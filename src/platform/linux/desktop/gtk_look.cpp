@@ -11,6 +11,7 @@
 namespace quorli {
 namespace {
 
+constexpr int kQuestionWidth = 560;
 constexpr double kIconSquare = 24;
 constexpr double kIconLineWidth = 1.75;
 
@@ -45,7 +46,8 @@ std::string MakeStyleSheet() {
       << ".overlay .title { font-weight: bold; font-size: " << FontPixels(28)
       << "px; }\n"
       // WebKit would make its dialogs as wide as the page's address, with the buttons out of reach.
-      << ".overlay messagedialog .title { font-size: 0; }\n"
+      << ".overlay messagedialog .title { font-size: 0; min-width: " << GtkLength(kQuestionWidth)
+      << "px; }\n"
       << ".overlay button { background: none; border: none; box-shadow: none; padding: 0;"
       << " color: @ink; border-radius: " << GtkLength(look::kRControl)
       << "px; min-width: " << GtkLength(look::kHit) << "px; min-height: " << GtkLength(look::kHit)

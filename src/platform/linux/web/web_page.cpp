@@ -180,7 +180,6 @@ gboolean OnUntrusted(WebKitWebView* view, const char* address, GTlsCertificate* 
 }
 
 void OnProcessEnded(WebKitWebView* view, WebKitWebProcessTerminationReason reason, gpointer page) {
-  if (reason == WEBKIT_WEB_PROCESS_TERMINATED_BY_API) return;
   DebugLog("The process of a web page has ended (%d)", reason);
   static_cast<WebPage*>(page)->OnLoadFailed(ToText(webkit_web_view_get_uri(view)), Text::PageEnded);
 }
