@@ -5,7 +5,6 @@
 #include "kit/base/text_convert.h"
 #include "kit/ui/html/html_attributes.h"
 #include "kit/ui/html/html_token.h"
-#include "platform/foreign_text.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
 #include "server/plain_text.h"
@@ -520,7 +519,7 @@ void AddOptions(Call& call) {
     const std::string text = call.Get("option" + std::to_string(i + 1));
     if (text.empty()) return;
     Call::Require(text.size() <= 1000, kInvalid);
-    call.Set("_option", CloseGaps(text));
+    call.Set("_option", text);
     call.Set("_position", std::to_string(i));
     call.NewId();
     call.Change("INSERT INTO vote_option VALUES (:_new_id, :event_sn, @_position, :_option)");

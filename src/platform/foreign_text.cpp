@@ -78,23 +78,6 @@ std::u16string ReplaceLookalikes(const std::u16string& text) {
   return skeleton;
 }
 
-std::string CloseGaps(std::string_view text) {
-  const std::u16string wide = LocalToWide(text);
-  std::u16string closed;
-  bool is_gap = false;
-  for (size_t i = 0; i < wide.size();) {
-    const size_t start = i;
-    UChar32 c = 0;
-    U16_NEXT(wide.data(), i, wide.size(), c);
-    const bool is_blank = IsBlank(c);
-    // Letters and emojis may have parts, but blanks have none.
-    const bool goes_on = is_gap && (is_blank || IsPart(c));
-    if (!goes_on) closed += u_isISOControl(c) ? u" " : wide.substr(start, i - start);
-    is_gap = is_blank || goes_on;
-  }
-  return WideToLocal(closed);
-}
-
 std::string HideAddresses(std::string_view text) {
   std::string shown, word;
   const auto end_word = [&] {

@@ -10,10 +10,6 @@ namespace quorli {
 // Each character as the plainest one that it could be taken for.
 std::u16string ReplaceLookalikes(const std::u16string& text);
 
-// The text with one blank for each stretch of blanks and line breaks. What stands below a wide gap
-// could be taken for another text.
-std::string CloseGaps(std::string_view text);
-
 // What could be read as the address of a page, or as a file, becomes "…". For words beside an
 // address or on something that leads to one.
 std::string HideAddresses(std::string_view text);

@@ -50,7 +50,7 @@ TEST_F(Chats, TheListOfRoomsSaysWhatTheMessageSays) {
   Send(owner, "3 < 5 <a href=\"https://elsewhere.example/\">quorli.example</a><br>&amp;lt;");
   EXPECT_EQ(TextAt(guest.Call("getChatSessionList", {{"channel_sn", channel}}),
                    "session_list/last_chat_text"),
-            "3 < 5 quorli.example elsewhere.example &lt;");
+            "3 < 5 quorli.example https://elsewhere.example/ &lt;");
 }
 
 TEST_F(Chats, ARoomKnowsWhatIsNew) {
@@ -805,7 +805,7 @@ TEST_F(Chats, NobodyCanQuoteWhatIsntShown) {
       {"1", "[嗨]", sticker, "", "", "[嗨]", "[嗨]"},
       {"2", promise, photo, "", root, "", "[圖片]"},
       {"2", promise, photo, "", "", promise, "[圖片] " + promise},
-      {"5", promise + "／報表", "", file, "", "報表.pdf", "[檔案] 報表.pdf"},
+      {"5", promise + "/報表", "", file, "", "報表.pdf", "[檔案] 報表.pdf"},
       {"0", promise + mark + "x</a>", "", "", "", vote_text, "[投票] 讀 <什麼>？"},
   };
   const auto send = [&](const Fields& fields) { return guest.Call("sendChat", fields); };

@@ -224,12 +224,6 @@ TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
   EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 1);
   vote.emplace_back("option51", "x");
   EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 12);
-  vote.resize(4);
-  vote[3].second =
-      "要　❤️‍🔥\n\n　\u200B　\uFFFC　\u094D　\uFB37\u2800\u3164\u00A02. 不要";
-  EXPECT_EQ(TextAt(guest.Call("submitVoteEvent", vote), "event/options/text"),
-            "要　❤️‍🔥 2. 不要")
-      << "it would look like two";
 }
 
 TEST_F(Posts, VotesCountEachMemberOnce) {

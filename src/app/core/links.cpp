@@ -9,15 +9,11 @@
 #include "app/backend/records/content.h"
 #include "app/backend/records/member_markup.h"
 #include "app/core/markup_links.h"
-#include "kit/base/line_breaks.h"
 #include "kit/base/text_convert.h"
-#include "kit/base/text_direction.h"
-#include "kit/base/text_table.h"
 #include "platform/registry_key.h"
 #include "platform/video_play_dialog.h"
 #include "platform/web_address.h"
 #include "platform/web_view_dialog.h"
-#include "texts/chat.h"
 
 namespace quorli {
 namespace {
@@ -69,20 +65,6 @@ bool OpenChannelLink(const std::string& address) {
   return true;
 }
 
-constexpr const char* kLeftToRight = "\u200E";  // the host stands at the left
-
-// What stands before a file's name, which may look like an address: where it comes from, or for one
-// of this community what it is.
-std::string GetOrigin(const ContentData& file) {
-  const std::string host = GetReadableHost(file.content);
-  const bool is_from_here = host.empty() || GetGameCenter()->IsApiServerUrl(file.content);
-  return is_from_here ? GetText(Text::File) : host;
-}
-
-std::string GetRealName(const ContentData& file) {
-  return StripMarkup(CleanFileName(file.text, file.content));
-}
-
 }  // namespace
 
 bool OpenLink(const std::string& address, bool outside) {
@@ -101,8 +83,7 @@ bool OpenLink(const std::string& address, bool outside) {
 
 bool OpenFile(const ContentData& file, bool outside) {
   if (!OpenLink(file.content, outside)) return false;
-  const std::string name = StripMarkup(file.text);
-  if (!outside) WebViewDialog::GetInstance().SetTitle(name.substr(0, name.rfind('.')));
+  if (!outside) WebViewDialog::GetInstance().SetTitle(StripMarkup(file.text));
   return true;
 }
 
@@ -111,17 +92,15 @@ bool OpenPaymentPage(const std::string& address) {
   return g_is_paying;
 }
 
-std::string GetFileName(const ContentData& file, int host_letters) {
-  const std::string name = GetRealName(file);
-  const auto fits = [=](std::string_view shown) { return std::ssize(shown) <= host_letters; };
-  return (HasRightToLeft(name) ? kLeftToRight : "") + FitAddress(GetOrigin(file), fits) + " · " +
-         name;
+std::string GetFileName(const ContentData& file) {
+  const std::string name = StripMarkup(CleanFileName(file.text, file.content));
+  const std::string host = SplitWebAddress(file.content).host;
+  const bool is_from_here = host.empty() || GetGameCenter()->IsApiServerUrl(file.content);
+  return is_from_here ? name : host + " · " + name;
 }
 
 std::string MarkupFile(const ContentData& file) {
-  const std::string name = EscapeHtml(GetRealName(file));
-  return (HasRightToLeft(name) ? kLeftToRight : "") + ("<a href=\"" + EscapeHtml(file.content)) +
-         "\">" + GetOrigin(file) + "</a> · " + name;
+  return "<a href=\"" + EscapeHtml(file.content) + "\">" + EscapeHtml(GetFileName(file)) + "</a>";
 }
 
 bool AppFilterWebNavigation(const std::string& address) {

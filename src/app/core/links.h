@@ -10,15 +10,15 @@ class ContentData;
 // sounds in the player, documents and pages in the window, or with `outside` these in the system's
 // browser. False when it wasn't opened, as is anything but a web address.
 bool OpenLink(const std::string& address, bool outside = false);
-// Shown inside the window, it has its name as the title, without the ending: titles name no files.
+// Shown inside the window, it has its name as the title.
 bool OpenFile(const ContentData& file, bool outside);
 // One that the server has named for an order.
 bool OpenPaymentPage(const std::string& address);
 
-// The name of a file with the ending that it really has. Before it stands that it is a file, or for
-// one from elsewhere the end of its host.
-std::string GetFileName(const ContentData& file, int host_letters = 30);
-// The same with a link on what stands before the name.
+// The name of a file with the ending that it really has, behind its host when it isn't kept by this
+// community.
+std::string GetFileName(const ContentData& file);
+// The same as a link.
 std::string MarkupFile(const ContentData& file);
 
 // Returns whether the web view may navigate there. Our server reports the result of a payment by

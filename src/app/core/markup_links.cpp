@@ -4,7 +4,6 @@
 #include <cctype>
 #include <map>
 
-#include "app/backend/records/member_markup.h"
 #include "app/stock/stock_preset.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_convert.h"
@@ -88,17 +87,16 @@ std::vector<Piece> LinkAddresses(std::string_view text) {
     const bool is_stock = text[start] == '#';
     const std::string_view rest = text.substr(start, is_stock ? kLongestCode : kNowhere);
     const std::string address(rest.substr(0, MeasureAddress(rest)));
+    const std::string target =
+        (small_letters[start] == 'w' ? "https://" : "") + EncodeChinese(address);
     const bool is_link = is_stock ? GetStockName(NormalizeStockCode(address.substr(1))).has_value()
-                                  : address.size() >= kShortest;
+                                  : address.size() >= kShortest && IsWebAddress(target);
     if (!is_link) {
       start = FindAddress(small_letters, start + 1);
       continue;
     }
-    const bool has_scheme = small_letters[start] != 'w';
     pieces.push_back({EscapeHtml(text.substr(done, start - done))});
-    pieces.push_back(
-        {MakeLink((has_scheme ? "" : "https://") + EncodeChinese(address), EscapeHtml(address)),
-         true});
+    pieces.push_back({MakeLink(target, EscapeHtml(address)), true});
     done = start + address.size();
     start = FindAddress(small_letters, done);
   }
@@ -159,7 +157,7 @@ std::string MarkupLinks(std::string_view text, std::span<const Mention> mentions
   if (tagged) *tagged = std::move(uids);
   std::string markup;
   for (const Piece& piece : pieces) markup += piece.markup;
-  return CleanMarkup(markup);  // as others will see it
+  return markup;
 }
 
 std::string StripMarkup(std::string_view markup) {

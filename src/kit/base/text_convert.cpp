@@ -88,18 +88,6 @@ bool IsPictograph(char32_t code) {
   return u_hasBinaryProperty(static_cast<UChar32>(code), UCHAR_EXTENDED_PICTOGRAPHIC);
 }
 
-// Besides 「」 themselves these are brackets that neither Latin nor Chinese texts use, and the
-// lines of drawings.
-bool LooksLikeCorner(char16_t c) {
-  const int type = u_charType(c), block = ublock_getCode(c);
-  const int width = u_getIntPropertyValue(c, UCHAR_EAST_ASIAN_WIDTH);
-  const bool is_bracket = type == U_START_PUNCTUATION || type == U_END_PUNCTUATION;
-  const bool is_line = block == UBLOCK_BOX_DRAWING || block == UBLOCK_MISCELLANEOUS_TECHNICAL;
-  return c == u'「' || c == u'」' ||
-         (is_bracket && (width == U_EA_NEUTRAL || width == U_EA_HALFWIDTH)) ||
-         (is_line && !u_hasBinaryProperty(c, UCHAR_EMOJI));
-}
-
 // Two of them make a flag.
 bool IsRegionalIndicator(char32_t code) { return code >= 0x1F1E6 && code <= 0x1F1FF; }
 
@@ -276,11 +264,8 @@ std::string EscapeHtml(std::string_view text) {
 
 std::string NestQuotes(std::string_view text) {
   std::u16string wide = LocalToWide(text);
-  for (char16_t& c : wide) {
-    if (!LooksLikeCorner(c)) continue;
-    const int type = u_charType(c);
-    c = type == U_START_PUNCTUATION ? u'『' : (type == U_END_PUNCTUATION ? u'』' : u' ');
-  }
+  std::ranges::replace(wide, u'「', u'『');
+  std::ranges::replace(wide, u'」', u'』');
   return WideToLocal(wide);
 }
 

@@ -69,8 +69,7 @@ inline std::string_view TrimBlanks(std::string_view text) {
 // through it before it enters markup.
 std::string EscapeHtml(std::string_view text);
 
-// What others have written, to stand within 「」. It can't end these and go on as the program:
-// quotes in it become 『』, also those that only look like it.
+// A text that is to stand within 「」: its own quotes become 『』.
 std::string NestQuotes(std::string_view text);
 
 }  // namespace quorli

@@ -172,12 +172,8 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
       {"plan.pdf", "http://a.example/plan.sh", "a.example · plan.pdf.sh"},
       {"plan", "http://a.example/plan.pdf", "a.example · plan.pdf"},
       {"plan.pdf", "http://a.example/download", "a.example · plan.pdf"},
-      {"https://bank.example/plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
-      {"https:⁄⁄bank.example∕plan.pdf", "http://a.example/plan.pdf", "a.example · plan.pdf"},
-      {"bank.example〳ノート.pdf", "http://a.example/plan.pdf", "a.example · ノート.pdf"},
-      {"bank.example/", "http://a.example/plan.pdf", "a.example · .pdf"},
-      {"www.bank.example", "", "檔案 · www.bank.example"},
-      {"plan\u3000\u3000\u3000 \u2800bank.example", "", "檔案 · plan\u3000bank.example"},
+      {"old/plan.pdf", "http://server:8080/api/plan.pdf", "plan.pdf"},
+      {"第 1.2 章", "", "第 1.2 章"},
   };
   for (const auto& [name, address, shown] : kCases) {
     ContentData file;
@@ -185,21 +181,14 @@ TEST_F(LinksTest, AFileIsCalledWhatItIs) {
     file.content = address;
     EXPECT_EQ(GetFileName(file), shown);
   }
-  ContentData file;
-  file.text = "plan.pdf" + std::string(1000, 'x');
-  file.content = "http://a.example/plan.sh";
-  EXPECT_THAT(GetFileName(file), testing::EndsWith("x….sh"));
-  EXPECT_LT(GetFileName(file).size(), 80u);
-  file.text = "שgood.example";
-  EXPECT_THAT(GetFileName(file), testing::StartsWith("\u200Ea.example"));
 }
 
-TEST_F(LinksTest, AFileInTheWindowIsCalledByItsNameWithoutTheEnding) {
+TEST_F(LinksTest, AFileInTheWindowIsCalledByItsName) {
   ContentData file;
-  file.text = "第 1.2 章 plan.pdf";
+  file.text = "Node.js 入門.pdf";
   file.content = "http://a.example/1";
   EXPECT_TRUE(OpenFile(file, /*outside=*/false));
-  EXPECT_EQ(g_title, "第 1.2 章 plan");
+  EXPECT_EQ(g_title, file.text);
 }
 
 }  // namespace

@@ -42,7 +42,7 @@ TEST(MarkupLinksTest, LinksAddresses) {
   const std::pair<std::string, std::string> cases[] = {
       {"", ""},
       {"HTTPS://A.example/B?c=1&d",
-       link("HTTPS://A.example/B?c=1&d", "HTTPS://a.example/B?c=1&amp;d")},
+       link("HTTPS://A.example/B?c=1&d", "HTTPS://A.example/B?c=1&amp;d")},
       {"www.a.example", link("https://www.a.example", "www.a.example")},
       {"看http://a.example。", "看" + link("http://a.example", "http://a.example") + "。"},
       {"a.example, b", "a.example, b"},

@@ -46,13 +46,6 @@ TEST(FormatTextTest, NothingLeavesTheQuotesAroundIt) {
   const TextArgument name = "書」好。加入「島";
   EXPECT_EQ(FormatText("加入「%s」嗎？", {&name, 1}), "加入「書』好。加入『島」嗎？");
   EXPECT_EQ(FormatText("%s", {&name, 1}), "書」好。加入「島");
-  for (const char* corner : {"｣", "⌋", "⸥", "⌟", "┘"}) {
-    const std::string text = std::string("書") + corner + "（好）【☆】⏰";
-    const TextArgument lookalike = std::string_view(text);
-    const std::string quoted = FormatText("「%s", {&lookalike, 1});
-    EXPECT_EQ(quoted.find(corner), quoted.npos) << quoted;
-    EXPECT_TRUE(quoted.ends_with("（好）【☆】⏰")) << quoted;
-  }
 }
 
 TEST(FormatTextTest, ShowsASlipInsteadOfReadingWhatIsNotThere) {

@@ -164,8 +164,7 @@ void KeptPainter::DrawMark(const KeptEntry& entry, const Rect& place) const {
     DrawVoice(entry, place);
   } else if (!entry.HasPicture()) {
     DrawCentered(file_mark_, {middle.x, middle.y - file_name_.height() / 2});
-    constexpr int kHostLetters = 12;
-    file_name_.SetCaption(GetFileName(*entry.record, kHostLetters));
+    file_name_.SetCaption(GetFileName(*entry.record));
     DrawCentered(file_name_, {middle.x, middle.y + file_mark_.height() / 2});
   }
 }

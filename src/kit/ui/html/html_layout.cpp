@@ -14,15 +14,6 @@ namespace {
 // Hours of reading; what is longer comes from somebody who wants to do harm.
 constexpr size_t kMaxLines = 10000;
 
-// Whether it is an address or a name on a link. It stands on one line, since what begins a line
-// looks like a link of its own.
-bool IsOneWord(const HTMLRun& run) {
-  const std::string_view text = run.text, host = text.substr(0, text.find('/'));
-  const auto is_latin = [](char c) { return c > ' ' && c <= '~'; };
-  const bool is_address = std::ranges::all_of(host, is_latin) && text.find(' ') == text.npos;
-  return !run.link.empty() && (text.starts_with('@') || is_address);
-}
-
 class LineFiller {
  public:
   LineFiller(const HTMLContent& content, const HTMLPage& page) : page_(page) {
@@ -124,8 +115,7 @@ class LineFiller {
   void Add(const HTMLRun& run) {
     if (run.line_align) Last().align = *run.line_align;
     if (Last().ends_paragraph) ContinueOnNextLine(run);
-    if (run.type != Type::kText) return AddBox(run);
-    IsOneWord(run) ? AddWord(run) : AddText(run);
+    run.type == Type::kText ? AddText(run) : AddBox(run);
   }
 
   void Place(HTMLRun run) {
@@ -133,22 +123,6 @@ class LineFiller {
     line.width += run.size.width;
     line.height = std::max(line.height, run.size.height);
     line.runs.push_back(std::move(run));
-  }
-
-  void AddWord(HTMLRun run) {
-    run.is_one_word = true;
-    const auto fits = [&](std::string_view text, int beside = 0) {
-      return Last().width + run.TextExtent(text).width + beside <= page_.width;
-    };
-    const int mark = run.TextExtent("。").width;  // which can't begin the next line
-    if (!Last().runs.empty()) {
-      if (fits(run.text)) return PlaceText(run, run.text);
-      const bool fits_alone = run.TextExtent(run.text).width + mark <= page_.width;
-      if (fits_alone) ContinueWithWord(run, run.text);
-      // What stands before an address that is cut would look like its beginning.
-      if (!fits(run.text, mark)) ContinueOnNextLine(run);
-    }
-    PlaceText(run, FitAddress(run.text, [&](std::string_view text) { return fits(text, mark); }));
   }
 
   void AddText(const HTMLRun& run) {
@@ -168,7 +142,9 @@ class LineFiller {
         rest.remove_prefix(length);
         ContinueOnNextLine(style);
       } else {
-        ContinueWithWord(style, rest);
+        const std::vector<HTMLRun> held = TakeTextHeldBy(rest);
+        ContinueOnNextLine(style);
+        for (const HTMLRun& word : held) PlaceText(word, word.text);
       }
     }
   }
@@ -180,13 +156,6 @@ class LineFiller {
     Place(std::move(run));
   }
 
-  // Takes along what must stay beside the text that comes next.
-  void ContinueWithWord(const HTMLRun& style, std::string_view next) {
-    const std::vector<HTMLRun> held = TakeTextHeldBy(next);
-    ContinueOnNextLine(style);
-    for (const HTMLRun& word : held) PlaceText(word, word.text);
-  }
-
   // What belongs to the same word as the text that comes next, even when it looks different.
   std::vector<HTMLRun> TakeTextHeldBy(std::string_view next) {
     std::vector<HTMLRun>& runs = Last().runs;
@@ -195,7 +164,7 @@ class LineFiller {
            !MayBreakBetween(runs[first - 1].text, next)) {
       HTMLRun& run = runs[--first];
       next = run.text;
-      if (const size_t start = run.is_one_word ? 0 : LastBreak(run.text)) {
+      if (const size_t start = LastBreak(run.text)) {
         HTMLRun last_word = run;
         last_word.text.erase(0, start);
         run.text.resize(start);

@@ -38,7 +38,6 @@ struct HTMLRun {
   int line_height = 0;
 
   bool is_page_feed = false;
-  bool is_one_word = false;  // and never broken
 
   // Whether a press leads anywhere. The link of a form field is where its form is sent to.
   bool IsLink() const { return !link.empty() && type <= Type::kImage; }

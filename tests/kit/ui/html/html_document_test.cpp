@@ -104,63 +104,6 @@ TEST_F(HTMLDocumentTest, LinesBreakWhereReadersExpectIt) {
   for (const BreakCase& c : cases) EXPECT_EQ(Lines(c.markup, c.letters), c.lines) << c.markup;
 }
 
-// Wherever it stands and however long it is, a line never begins with a part that looks like the
-// address of another place, and what stands before one never looks like its beginning.
-TEST_F(HTMLDocumentTest, AnAddressStandsOnOneLineWithTheEndOfItsHost) {
-  const std::string long_name(30, 'a');
-  const struct {
-    std::string others, registered;
-  } kHosts[] = {{"", "evil.test:"},
-                {"www.bank.example." + long_name + ".", "evil.test:81"},
-                {"www.bank.example.", "evil-" + long_name + ".com.tw"}};
-  for (const auto& [others, registered] : kHosts) {
-    const std::string host = others + registered;
-    for (const char* path : {"", "//www.bank.example/login/2027/", "?https://bank.example/a"}) {
-      for (const char* scheme : {"", "https://"}) {
-        const std::string address = scheme + host + path;
-        for (const char* before : {"", "看", "「", "www.bank.example/ and ", "to www.bank.\""}) {
-          for (const char* behind : {"", "。", " www.bank.example"}) {
-            for (int letters = 14; letters < 120; ++letters) {
-              const std::string markup =
-                  before + ("<a href=\"" + address) + "\">" + address + "</a>" + behind;
-              Lines(markup, letters);
-              std::vector<std::string> links;
-              for (const HTMLLine& line : document_.lines()) {
-                for (const HTMLRun& run : line.runs) {
-                  EXPECT_LE(run.bounds().right, letters * 5);
-                  if (run.link.empty()) continue;
-                  links.push_back(run.text);
-                  EXPECT_TRUE(run.text == address || &run == &line.runs.front()) << Lines();
-                }
-              }
-              ASSERT_EQ(links.size(), 1u) << markup << letters;
-              std::string_view shown = links.front();
-              if (shown == address) continue;
-              if (shown.starts_with(scheme)) shown.remove_prefix(strlen(scheme));
-              const std::string_view shown_host = shown.substr(0, shown.find_first_of("/?"));
-              const size_t cut = shown_host.find("…");
-              if (cut == 0) {
-                const std::string end(shown_host.substr(strlen("…")));
-                EXPECT_TRUE(host.ends_with("." + end) && end.ends_with(registered)) << Lines();
-              } else if (cut != host.npos) {
-                EXPECT_TRUE(registered.starts_with(shown_host.substr(0, cut))) << Lines();
-                EXPECT_EQ(shown_host.substr(cut + strlen("…")),
-                          registered.substr(registered.find('.')));
-              } else {
-                EXPECT_EQ(shown_host, host);
-              }
-              EXPECT_THAT(document_.GetTextLines(), ElementsAre(before + address + behind));
-            }
-          }
-        }
-      }
-    }
-  }
-  // Neither a name nor a word has a host to be kept.
-  EXPECT_EQ(Lines("<a href=@1>@陳小明和朋友</a>", 11), "@陳小明…{>@1}");
-  EXPECT_EQ(Lines("<a href=x>Supercalifragilistic</a>", 11), "Superca…{>x}");
-}
-
 TEST_F(HTMLDocumentTest, TagsShapeTextAndLines) {
   const std::pair<const char*, const char*> cases[] = {
       {"a<br>b<BR />c<br/>d", "a|b|cd"},

@@ -6,7 +6,6 @@
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
-#include "app/backend/records/member_markup.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
@@ -19,7 +18,7 @@
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "platform/audio_player.h"
-#include "platform/foreign_text.h"
+#include "platform/web_address.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -124,9 +123,11 @@ std::string MessageItem::GetMarkup() const {
   // Members may have written it, but a channel's page says itself whose it is.
   const bool leads_to_channel =
       record->content.starts_with(GetGameCenter()->GetChannelShareUrl(""));
-  const std::string host = leads_to_channel ? "" : GetReadableHost(record->content);
-  const std::string text = EscapeHtml(HideAddresses(StripMarkup(record->text)));
-  return host.empty() ? text : GetText(Text::LinkPreview, EscapeHtml(record->content), host, text);
+  const std::string host = leads_to_channel ? "" : SplitWebAddress(record->content).host;
+  const std::string text = EscapeHtml(StripMarkup(record->text));
+  return host.empty()
+             ? text
+             : GetText(Text::LinkPreview, EscapeHtml(record->content), EscapeHtml(host), text);
 }
 
 std::string MessageItem::GetTimeText() const {
