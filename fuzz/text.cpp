@@ -25,14 +25,6 @@ void ReadAndWrite(std::string_view text) {
   Require(ValueText(again) == written);
 }
 
-// Wrapped lines may begin with a mark for their direction.
-std::string WithoutMarks(std::string text) {
-  for (const std::string_view mark : {"\u200E", "\u200F", "\u061C"}) {
-    for (size_t at = 0; (at = text.find(mark, at)) != text.npos;) text.erase(at, mark.size());
-  }
-  return text;
-}
-
 void Try(std::string_view text) {
   const std::string valid = WideToLocal(LocalToWide(text));
   std::u16string wide;
@@ -55,7 +47,7 @@ void Try(std::string_view text) {
   const std::string before = lines.GetText();
   lines.WrapLines(50,
                   [](std::string_view line) { return static_cast<int>(CountChars(line)) * 10; });
-  Require(WithoutMarks(lines.GetText()) == WithoutMarks(before));
+  Require(lines.GetText() == before);
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include "kit/base/line_breaks.h"
 #include "kit/base/string_list.h"
-#include "kit/base/text_direction.h"
 
 namespace quorli {
 namespace {
@@ -25,15 +24,10 @@ size_t StringList::WrapLine(size_t index, int width, const MeasureText& measure)
   std::string text = std::move(lines_[index]);
   size_t next = index + 1;
   std::vector<std::string> wrapped;
-  size_t paragraph = 0;
   for (size_t start = 0;;) {
     const std::string_view rest = std::string_view(text).substr(start);
     const size_t length = FindBreak(rest, width, measure);
-    if (start > 0 && text[start - 1] == '\n') paragraph = start;
-    const size_t before = start - paragraph;
-    const LineContext context =
-        GetLineContext(std::string_view(text).substr(paragraph), before, before + length);
-    wrapped.push_back(WithDirection(rest.substr(0, length), context));
+    wrapped.emplace_back(rest.substr(0, length));
     if (length == rest.size()) break;
     start += length;
     // A paragraph that a caller has cut into lines flows on into the next of them.

@@ -182,7 +182,7 @@ ShapeFontFreeType::Line ShapeFontFreeType::LayOut(std::string_view text, const T
     }
   };
   text = text.substr(0, kMaxTextBytes);
-  for (const DirectedText& part : GetDisplayOrder(text, {IsRightToLeft(text)})) {
+  for (const DirectedText& part : GetDisplayOrder(text)) {
     const std::u32string characters = Decode(text.substr(part.start, part.end - part.start));
     const TextShaper::Style word_style{(style.style & kFontBold) != 0, part.is_right_to_left};
     std::vector<ShapedWord> words;

@@ -82,21 +82,15 @@ int KW_Edit::GetAlignedLeft(int text_width) const {
   return 0;
 }
 
-LinePlaces KW_Edit::GetPlaces() const {
-  return {Mask(text()), {IsRightToLeft(text())}, [this](std::string_view part) {
-            return MeasureWidth(part);
-          }};
-}
-
 void KW_Edit::PlaceText() {
   UseFont();
-  const int text_width = MeasureWidth(Mask(text()));
+  const int text_width = MeasureBefore(text().size());
   const int last_caret_x = width() - canvas_.GetLetterSize().width;
   if (text_width <= last_caret_x) {
     text_left_ = GetAlignedLeft(text_width);
     return;
   }
-  const int caret_x = GetPlaces().GetX(ToShown(caret()));
+  const int caret_x = MeasureBefore(caret());
   text_left_ = std::clamp(text_left_, last_caret_x - text_width, 0);
   text_left_ = std::min(text_left_, last_caret_x - caret_x);
   text_left_ = std::max(text_left_, -caret_x);
@@ -104,12 +98,12 @@ void KW_Edit::PlaceText() {
 
 Rect KW_Edit::GetCaretRect() {
   PlaceText();
-  return Rect::At(text_left_ + GetPlaces().GetX(ToShown(caret())), 0, kCaretWidth, height());
+  return Rect::At(text_left_ + MeasureBefore(caret()), 0, kCaretWidth, height());
 }
 
 KW_Edit::Hit KW_Edit::HitText(Point point) {
   PlaceText();
-  const Hit hit = GetPlaces().HitTest(point.x - text_left_);
+  Hit hit = HitLine(Mask(text()), point.x - text_left_);
   if (password_char_.empty()) return hit;
 
   const auto text_position = [this](size_t mask_position) {
@@ -146,11 +140,8 @@ void KW_Edit::Draw() {
 
   if (ShowsSelection()) {
     const TextRange selection = editor_.selection();
-    const int left = text_left_ + 1;
-    for (const auto& stretch :
-         GetPlaces().GetStretches({ToShown(selection.start), ToShown(selection.end)})) {
-      DrawHighlight({left + stretch.left, 0, left + stretch.right, height()});
-    }
+    DrawHighlight({text_left_ + 1 + MeasureBefore(selection.start), 0,
+                   text_left_ + 1 + MeasureBefore(selection.end), height()});
   }
   if (ShowsHint()) {
     canvas_.MoveTo(GetAlignedLeft(MeasureWidth(hint())) + 1, top + 1);

@@ -45,10 +45,9 @@ class KW_Edit : public KW_EditBase {
   int GetAlignedLeft(int text_width) const;
   // Moves the text so that the caret is in sight.
   void PlaceText();
-  // Of the characters as they are shown.
-  LinePlaces GetPlaces() const;
-  size_t ToShown(size_t position) const {
-    return Mask(std::string_view(text()).substr(0, position)).size();
+  int MeasureBefore(size_t position) const { return MeasureWidth(Mask(TextBefore(position))); }
+  std::string_view TextBefore(size_t position) const {
+    return std::string_view(text()).substr(0, position);
   }
 
   bool auto_size_ = true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "kit/base/clipboard.h"
 #include "kit/base/clock.h"
@@ -147,16 +148,7 @@ bool KW_EditBase::UseClipboardWithKey(KeyCode key) {
   }
 }
 
-bool KW_EditBase::IsParagraphRightToLeft() const {
-  const std::string_view text = this->text();
-  return IsRightToLeft(text.substr(text.substr(0, caret()).rfind('\n') + 1));
-}
-
 bool KW_EditBase::EditWithKey(KeyCode key) {
-  const bool is_arrow = key == KeyCode::kLeft || key == KeyCode::kRight;
-  if (is_arrow && IsParagraphRightToLeft()) {
-    key = key == KeyCode::kLeft ? KeyCode::kRight : KeyCode::kLeft;
-  }
   const bool leaves_selection = HasSelection() && !is_shift_down_ && !is_control_down_;
   switch (key) {
     case KeyCode::kLeft:
@@ -271,6 +263,20 @@ void KW_EditBase::ScrollWhileSelecting() {
   last_scroll_ = ClockMilliseconds();
   const Point pointer = desktop()->pointer();
   MoveCaretTo({pointer.x - left(), pointer.y - top()}, allows_paste_);
+}
+
+KW_EditBase::Hit KW_EditBase::HitLine(std::string_view line, int x) const {
+  std::vector<size_t> edges{0};  // of the characters
+  while (edges.back() < line.size()) {
+    edges.push_back(edges.back() + std::max<size_t>(CharLengthAt(line, edges.back()), 1));
+  }
+  const auto edge_x = [&](size_t edge) { return MeasureWidth(line.substr(0, edge)); };
+  const auto right = std::partition_point(edges.begin() + 1, edges.end(),
+                                          [&](size_t edge) { return edge_x(edge) <= x; });
+  if (right == edges.end()) return {line.size(), line.size()};
+  const size_t character = *(right - 1);
+  const bool is_left_half = 2 * x <= edge_x(character) + edge_x(*right);
+  return {is_left_half ? character : *right, character};
 }
 
 // --- Drawing ---

@@ -8,7 +8,6 @@
 
 #include "kit/ui/controls/panel.h"
 #include "kit/ui/motion/interval_timer.h"
-#include "kit/ui/text/line_places.h"
 #include "kit/ui/text/text_editor.h"
 
 namespace quorli {
@@ -102,8 +101,14 @@ class KW_EditBase : public KW_BitPanel {
   // Whether a move of the caret selects what it passes.
   bool KeySelects() const { return is_shift_down_ && allows_paste_; }
 
-  using Hit = LinePlaces::Hit;
+  // What a point means: the place between two characters that is nearest, and the character that it
+  // lies on.
+  struct Hit {
+    size_t nearest = 0;
+    size_t character = 0;
+  };
   virtual Hit HitText(Point point) = 0;
+  Hit HitLine(std::string_view line, int x) const;
   virtual void MoveCaretTo(Point point, bool select);
 
   // Without the alignment, which the canvas would apply to the pen.
@@ -120,7 +125,6 @@ class KW_EditBase : public KW_BitPanel {
 
  private:
   bool UseClipboardWithKey(KeyCode key);
-  bool IsParagraphRightToLeft() const;
   std::string TakeAccepted(std::string_view text);
   void ScrollWhileSelecting();
 

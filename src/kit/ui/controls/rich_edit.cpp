@@ -67,7 +67,8 @@ void KW_RichEdit::SetCaret(Caret caret) {
 Rect KW_RichEdit::GetCaretRect() {
   const Caret place = GetCaret();
   const Rect line = pane_.GetLineRect(place.line);
-  int x = line.left + pane_.GetPlaces(place.line).GetX(place.column) - 1;
+  const std::string_view text_before = pane_.lines()[place.line].substr(0, place.column);
+  int x = line.left + MeasureWidth(text_before) - 1;
   // Blanks at the end of a line may reach beyond the field.
   if (!pane_.bars().horizontal().HasRange()) x = std::min(x, width() - kCaretWidth);
   return Rect::At(x, line.top, kCaretWidth, line.height());
@@ -82,7 +83,7 @@ void KW_RichEdit::OnCaretMoved() {
 KW_RichEdit::Hit KW_RichEdit::HitText(Point point) {
   const size_t line = pane_.LineAt(point.y);
   const size_t start = pane_.lines().GetRange(line).start;
-  const Hit hit = pane_.GetPlaces(line).HitTest(point.x - pane_.GetLineRect(line).left);
+  const Hit hit = HitLine(pane_.lines()[line], point.x - pane_.GetLineRect(line).left);
   return {start + hit.nearest, start + hit.character};
 }
 
@@ -169,17 +170,18 @@ void KW_RichEdit::DrawSelection() {
   const size_t last = std::min(lines.LineOf(selection.end), pane_.LineAt(height()));
   for (size_t line = first; line <= last; ++line) {
     const TextRange range = lines.GetRange(line);
-    const Rect place = pane_.GetLineRect(line);
-    const auto highlight = [&](int left, int right) {
-      DrawHighlight({place.left + left, place.top, place.left + right, place.bottom});
+    Rect place = pane_.GetLineRect(line);
+    const int left = place.left;
+    const auto x_of = [&](size_t position) {
+      return left + MeasureWidth(lines[line].substr(0, position - range.start));
     };
-    const size_t start = std::max(selection.start, range.start) - range.start;
-    const size_t end = std::min(selection.end, range.end) - range.start;
-    for (const auto& stretch : pane_.GetPlaces(line).GetStretches({start, end})) {
-      highlight(stretch.left, stretch.right);
+    if (selection.start > range.start) place.left = x_of(selection.start);
+    if (selection.end <= range.end) {
+      place.right = x_of(selection.end);
+    } else {
+      place.right += line_height() / 4;  // so that selected line feeds can be seen
     }
-    // So that selected line feeds can be seen.
-    if (selection.end > range.end) highlight(place.width(), place.width() + line_height() / 4);
+    DrawHighlight(place);
   }
 }
 

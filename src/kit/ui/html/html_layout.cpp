@@ -84,9 +84,7 @@ class LineFiller {
   void ContinueOnNextLine(const HTMLRun& run) {
     const HorizontalAlign align = Last().align;
     const VerticalAlign run_align = Last().run_align;
-    const bool continues_paragraph = !Last().ends_paragraph;
     BeginLine(Scaled(run.line_height));
-    Last().continues_paragraph = continues_paragraph;
     Last().align = align;
     Last().run_align = run_align;
   }

@@ -57,8 +57,6 @@ struct HTMLLine {
   VerticalAlign run_align = VerticalAlign::kMiddle;
   // Text that follows begins a new line.
   bool ends_paragraph = false;
-  // It had no room on the line before.
-  bool continues_paragraph = false;
 
   // Takes the size of its runs, after they were changed. A line never becomes lower.
   void Measure();

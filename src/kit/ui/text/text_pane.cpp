@@ -82,12 +82,6 @@ Rect TextPane::GetLineRect(size_t line) {
   return Rect::At(kTextLeft - offset.x, top, MeasureWidth(lines_[line]), line_height_);
 }
 
-LinePlaces TextPane::GetPlaces(size_t line) {
-  Layout();
-  return {lines_[line], lines_.GetContext(line),
-          [this](std::string_view part) { return MeasureWidth(part); }};
-}
-
 size_t TextPane::LineAt(int y) {
   Layout();
   const int line = std::max(y + bars_.offset().y, 0) / line_height_;
@@ -102,7 +96,7 @@ void TextPane::DrawLines(const DrawLine& draw_line) {
   for (size_t line = LineAt(0); line <= last; ++line) {
     const int top = static_cast<int>(line) * line_height_ - offset.y;
     canvas.MoveTo(kTextLeft - offset.x, top + space_above_text);
-    draw_line(line, WithDirection(lines_[line], lines_.GetContext(line)));
+    draw_line(line, lines_[line]);
   }
 }
 

@@ -5,7 +5,6 @@
 #include <string_view>
 
 #include "kit/ui/controls/docked_scrollbars.h"
-#include "kit/ui/text/line_places.h"
 #include "kit/ui/text/wrapped_text.h"
 
 namespace quorli {
@@ -33,8 +32,6 @@ class TextPane {
   int line_height();
   // In the control, as wide as its text.
   Rect GetLineRect(size_t line);
-  // Where its characters stand in that rectangle.
-  LinePlaces GetPlaces(size_t line);
   // The first or last line when the point is above or below all.
   size_t LineAt(int y);
   // Those in sight, with the font set and the pen where the text begins.

@@ -94,13 +94,6 @@ std::string_view WrappedText::operator[](size_t line) const {
   return std::string_view(text_).substr(range.start, range.length());
 }
 
-LineContext WrappedText::GetContext(size_t line) const {
-  const TextRange range = GetRange(line);
-  const size_t paragraph = std::string_view(text_).substr(0, range.start).rfind('\n') + 1;
-  return GetLineContext(std::string_view(text_).substr(paragraph), range.start - paragraph,
-                        range.end - paragraph);
-}
-
 size_t WrappedText::LineOf(size_t position) const {
   return std::upper_bound(lines_.begin(), lines_.end(), position) - lines_.begin() - 1;
 }

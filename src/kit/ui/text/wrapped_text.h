@@ -5,7 +5,6 @@
 #include <string_view>
 #include <vector>
 
-#include "kit/base/text_direction.h"
 #include "kit/ui/text/text_editor.h"
 
 namespace quorli {
@@ -35,7 +34,6 @@ class WrappedText {
   // Without the line feed at its end.
   TextRange GetRange(size_t line) const;
   std::string_view operator[](size_t line) const;
-  LineContext GetContext(size_t line) const;
   // The last line that begins at or before the position.
   size_t LineOf(size_t position) const;
 

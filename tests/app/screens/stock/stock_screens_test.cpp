@@ -194,8 +194,11 @@ TEST_F(StockScreens, AMinuteIsTheSameAmongTheDaysTradesAndTheBars) {
 
 TEST_F(StockScreens, LongPricesBreakNoFiguresApart) {
   const auto count_broken_lines = [this](const char* screen, const char* readout) {
-    return std::ranges::count_if(Find<KW_HTMLViewer>(screen, readout).document().lines(),
-                                 &HTMLLine::continues_paragraph);
+    const auto& viewer = Find<KW_HTMLViewer>(screen, readout);
+    HTMLDocument unbroken;
+    unbroken.SetText(viewer.text(), viewer.document().font());
+    unbroken.LayOut({.width = 10'000});
+    return std::ssize(viewer.document().lines()) - std::ssize(unbroken.lines());
   };
   OpenChart("1004");
   for (const int width : {480, 540, 640, 750}) {

@@ -51,7 +51,6 @@ TEST_F(EditTest, KeysEditAsEverywhere) {
       {"one two  three", "C-Right C-Delete", "one |three"},
       {"你好，世界 ", "End C-Back Left C-Delete", "你好|"},
       {"cafe\u0301s", "End Back Back", "caf|"},
-      {"שלום", "Left Left S-Left Back Right Right 'x'", "x|שלם"},
   };
   KW_Edit& edit = AddEdit("");
   for (const auto& test : cases) {

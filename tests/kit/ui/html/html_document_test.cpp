@@ -184,15 +184,6 @@ TEST_F(HTMLDocumentTest, RunsStandWhereTheirLinePutsThem) {
       {{.width = 200},
        "<input size=3><input type=submit value=ok>",
        "= 0,0 15x18; =ok 15,0 15x18; 30x18"},
-      // Hebrew begins at the right, whatever its style.
-      {{.width = 90}, "<b>אב</b> גד", "אב 25,0 20x10;  גד 0,0 25x10; 45x10"},
-      {{.width = 90},
-       "ab <b>אב</b> גד, cd",
-       "ab  0,0 15x10; אב 40,0 20x10;  גד 15,0 25x10; , cd 60,0 20x10; 80x10"},
-      // A comma goes with the Hebrew words around it, also when the next one is on another line.
-      {{.width = 40},
-       "a אב, גד b",
-       "a  0,0 10x10; אב, 10,0 25x10; גד 0,10 20x10;  b 20,10 10x10; 35x20"},
       {{.width = 60}, "", "0x0"},
   };
   for (const auto& c : cases) {
