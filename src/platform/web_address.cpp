@@ -6,7 +6,6 @@
 #include <cctype>
 #include <charconv>
 #include <cstdint>
-#include <utility>
 
 #include "kit/base/text_convert.h"
 
@@ -25,8 +24,8 @@ bool IsControlCharacter(unsigned char c) { return c < ' ' || c == 0x7F; }
 }  // namespace
 
 // Which addresses of others may be opened is decided here, and whoever opens one asks. Redirects
-// meet the same rule (http_transfer.cpp). Where an address leads is told by its host: in what
-// members write (member_markup.h), and above web pages (web_window.h).
+// meet the same rule (http_transfer.cpp). Where an address leads is told in what members write
+// (member_markup.h), and above web pages (web_window.h).
 bool IsWebAddress(std::string_view address) { return !SplitWebAddress(address).host.empty(); }
 
 WebAddressParts SplitWebAddress(std::string_view address) {
@@ -50,15 +49,6 @@ std::string GetExtension(std::string_view address) {
   const std::string_view name = std::string_view(path).substr(path.rfind('/') + 1);
   const std::string_view ending = name.substr(std::min(name.rfind('.'), name.size() - 1) + 1);
   return LowerAscii(ending.substr(0, std::ranges::find_if_not(ending, isalnum) - ending.begin()));
-}
-
-size_t MeasureChineseLetter(std::string_view text) {
-  constexpr std::pair<std::string_view, std::string_view> kLetters[] = {
-      {"ぁ", "ㄯ"}, {"㐀", "鿿"}, {"가", "힣"}};
-  const std::string_view letter = text.substr(0, 3);
-  const bool is_one = std::ranges::any_of(
-      kLetters, [=](const auto& range) { return letter >= range.first && letter <= range.second; });
-  return is_one ? letter.size() : 0;
 }
 
 std::string UrlEncode(std::string_view text) {

@@ -19,10 +19,6 @@ WebAddressParts SplitWebAddress(std::string_view address);
 // The ending of the file that an address names, in small letters: "pdf". Empty when it has none.
 std::string GetExtension(std::string_view address);
 
-// Bytes of the Chinese, Japanese or Korean letter at the start of a text, else 0. Behind its host,
-// an address may be shown with them.
-size_t MeasureChineseLetter(std::string_view text);
-
 // A text as it may stand in an address, and back.
 std::string UrlEncode(std::string_view text);
 std::string UrlDecode(std::string_view text);

@@ -26,6 +26,16 @@ struct Piece {
 
 bool IsAlphanumeric(char c) { return std::isalnum(static_cast<unsigned char>(c)); }
 
+// Bytes of the Chinese, Japanese or Korean letter at the start of a text, else 0.
+size_t MeasureChineseLetter(std::string_view text) {
+  constexpr std::pair<std::string_view, std::string_view> kLetters[] = {
+      {"ぁ", "ㄯ"}, {"㐀", "鿿"}, {"가", "힣"}};
+  const std::string_view letter = text.substr(0, 3);
+  const bool is_one = std::ranges::any_of(
+      kLetters, [=](const auto& range) { return letter >= range.first && letter <= range.second; });
+  return is_one ? letter.size() : 0;
+}
+
 // How long the address is at the start of a text. People write on behind it without a blank, so it
 // ends before the signs that end a sentence, and before a bracket that was opened in front of it.
 // Chinese belongs to it where a name in its path begins with it, as in "/食譜", but not behind

@@ -1,11 +1,9 @@
 #include "kit/base/line_breaks.h"
 
 #include <unicode/ubrk.h>
-#include <unicode/utf8.h>
 
 #include <algorithm>
 #include <memory>
-#include <ranges>
 #include <string>
 #include <vector>
 
@@ -90,19 +88,6 @@ std::vector<Break> FindBreaks(std::string_view text, BreakAt where, float ems_pe
   return breaks;
 }
 
-// Where the part of a host begins that somebody has registered: "shop.example" or "shop.com.tw".
-size_t FindRegisteredPart(std::string_view host) {
-  constexpr size_t kLongestKind = 4;  // "com", "club"
-  host = host.substr(0, host.find_last_not_of(".:0123456789") + 1);
-  const size_t end = std::min(host.rfind('.'), host.size());
-  size_t dot = host.substr(0, end).rfind('.');
-  const bool has_land = host.size() == end + std::size("tw");
-  if (dot != host.npos && has_land && end - dot - 1 <= kLongestKind) {
-    dot = host.substr(0, dot).rfind('.');
-  }
-  return dot + 1;
-}
-
 }  // namespace
 
 bool MayBreakBetween(std::string_view before, std::string_view after) {
@@ -156,51 +141,6 @@ size_t FitLine(std::string_view text, int width,
   const int em = measure("中");
   const size_t length = FitText(text, width, BreakAt::kWords, em, measure);
   return length > 0 ? length : FitText(text, width, BreakAt::kCharacters, em, measure);
-}
-
-std::string FitAddress(std::string_view address,
-                       const std::function<bool(std::string_view)>& fits) {
-  constexpr std::string_view kCut = "…";
-  const auto cut_behind = [&](std::string_view text, size_t length) {
-    while (length > 0 && U8_IS_TRAIL(text[length])) --length;
-    return std::string(text.substr(0, length)).append(kCut);
-  };
-  // The greatest length at which a cut text fits, or one less than the least.
-  const auto find_length = [&](size_t least, size_t end, const auto& cut) {
-    const auto lengths = std::views::iota(least, std::max(least, end));
-    const auto beyond =
-        std::ranges::partition_point(lengths, [&](size_t length) { return fits(cut(length)); });
-    return least + (beyond - lengths.begin()) - 1;
-  };
-  if (fits(address)) return std::string(address);
-  const std::string small_letters = LowerAscii(address.substr(0, 8));
-  const size_t start = small_letters == "https://"            ? 8
-                       : small_letters.starts_with("http://") ? 7
-                                                              : 0;
-  const bool is_person = address.starts_with('@');
-  const size_t end = is_person ? 0 : std::min(address.find_first_of("/?#", start), address.size());
-  const auto cut_path = [&](size_t length) { return cut_behind(address, length); };
-  if (const size_t length = find_length(end + 1, address.size(), cut_path); length > end) {
-    return cut_path(length);
-  }
-  std::string_view host = address.substr(start, end - start);
-  const std::string_view behind = end < address.size() ? "/…" : "";
-  if (const std::string whole = std::string(host).append(behind); fits(whole)) return whole;
-  const size_t registered = FindRegisteredPart(host);
-  std::string shown;
-  for (size_t name = registered; name > 0; name = host.substr(0, name - 1).rfind('.') + 1) {
-    std::string longer = std::string(kCut).append(host.substr(name)).append(behind);
-    if (!fits(longer)) break;
-    shown = std::move(longer);
-  }
-  if (!shown.empty()) return shown;
-  host.remove_prefix(registered);
-  const size_t dot = std::min(host.find('.'), host.size());
-  const auto cut_name = [&](size_t length) {
-    return cut_behind(host, length).append(host.substr(dot));
-  };
-  const size_t length = find_length(1, dot, cut_name);
-  return length > 0 ? cut_name(length) : std::string(kCut);
 }
 
 }  // namespace quorli

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <string>
 #include <string_view>
 
 namespace quorli {
@@ -26,10 +25,5 @@ size_t FitText(std::string_view text, int width, BreakAt where, int em,
 // The same for a line of its own, where a word that is too wide is cut.
 size_t FitLine(std::string_view text, int width,
                const std::function<int(std::string_view)>& measure);
-
-// A web address as one line shows it. What is cut off leaves "…", and the end of the host stays, by
-// whole names: "…evil.example/…" never looks like another place. Where what somebody has registered
-// is too long itself, its name keeps the beginning: "very-long-n….com.tw".
-std::string FitAddress(std::string_view address, const std::function<bool(std::string_view)>& fits);
 
 }  // namespace quorli
