@@ -8,7 +8,7 @@
 namespace quorli {
 
 struct PastedPicture {
-  std::string file = {};       // a new one; empty when there is none
+  std::string file = {};       // empty when there is none
   bool is_unreadable = false;  // otherwise the other program has kept it
 };
 

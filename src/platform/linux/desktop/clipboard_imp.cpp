@@ -28,6 +28,8 @@ constexpr ClipboardImp::PictureType kPictureTypes[] = {
     {"image/png", ".png"}, {"image/jpeg", ".jpg"}, {"image/webp", ".webp"},
     {"image/bmp", ".bmp"}, {"image/gif", ".gif"},  {"image/", ""}};
 
+std::string g_own_picture;  // the file, while the clipboard has it from this program
+
 GtkClipboard* GetGtkClipboard() { return gtk_clipboard_get(GDK_SELECTION_CLIPBOARD); }
 
 // Another program's answer. It may still come when nobody waits for it any more.
@@ -158,6 +160,7 @@ bool ClipboardImp::HasBitmap() {
 
 void ClipboardImp::GetBitmap(std::function<void(const PastedPicture& picture)> on_picture) {
   if (!picture_type_) return on_picture({});
+  if (!g_own_picture.empty()) return on_picture({.file = g_own_picture});
   if (!*picture_type_->ending) return on_picture({.is_unreadable = true});
   const auto request =
       std::make_shared<PictureRequest>(picture_type_->ending, std::move(on_picture));
@@ -183,6 +186,9 @@ bool ClipboardImp::SetBitmap(const std::string& image_file) {
       gdk_pixbuf_new_from_bytes(bytes, GDK_COLORSPACE_RGB, pixels->HasAlpha(), 8, pixels->width,
                                 pixels->height, static_cast<int>(pixels->RowSize()));
   gtk_clipboard_set_image(GetGtkClipboard(), picture);
+  // The clipboard alone holds it, until something else is copied.
+  g_object_weak_ref(G_OBJECT(picture), +[](gpointer, GObject*) { g_own_picture.clear(); }, nullptr);
+  g_own_picture = image_file;
   g_object_unref(picture);
   g_bytes_unref(bytes);
   return KeepForOthers();

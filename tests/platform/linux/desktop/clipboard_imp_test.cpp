@@ -86,9 +86,11 @@ TEST_F(ClipboardTest, ExchangesPicturesWithOtherPrograms) {
   EXPECT_EQ(clipboard_.GetText(), std::nullopt);
   const std::string pasted = folder_.Write("pasted", PasteElsewhere("image/png"));
   EXPECT_EQ(LoadImageFile(pasted).value_or(PixelBuffer()).bytes, picture.bytes);
+  EXPECT_TRUE(clipboard_.HasBitmap());
+  EXPECT_EQ(PastePicture(), file) << "as small as it was";
 
   CopyElsewhere("image/png", file);
-  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap(); }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return clipboard_.HasBitmap() && PastePicture() != file; }));
   const std::string first = PastePicture();
   EXPECT_EQ(LoadImageFile(first).value_or(PixelBuffer()).bytes, picture.bytes);
   EXPECT_NE(PastePicture(), first);
