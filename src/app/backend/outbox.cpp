@@ -79,17 +79,18 @@ void KeepPicture(const ContentData& sent, ContentData& stored) {
 
 std::filesystem::path GetCopiesFolder() { return GetWritablePath() + "/outbox"; }
 
-// The program's own recordings, crops and snapshots are deleted or overwritten by its next run, so
-// the outbox sends a copy. The user's files stay where they are.
+// The program's own recordings, crops and snapshots are deleted by its next run, so the outbox
+// gives them a second name. The user's files stay where they are.
 std::string KeepFile(const std::string& file) {
   if (!file.starts_with(GetWritablePath() + "/")) return file;
   std::error_code error;
   int number = 1;
   while (std::filesystem::exists(GetCopiesFolder() / std::to_string(number), error)) ++number;
   const std::filesystem::path folder = GetCopiesFolder() / std::to_string(number);
-  const std::filesystem::path copy = folder / std::filesystem::path(file).filename();
+  const std::filesystem::path kept = folder / std::filesystem::path(file).filename();
   std::filesystem::create_directories(folder, error);
-  return std::filesystem::copy_file(file, copy, error) ? copy.string() : file;
+  std::filesystem::create_hard_link(file, kept, error);
+  return !error || std::filesystem::copy_file(file, kept, error) ? kept.string() : file;
 }
 
 void KeepFiles(OutboxEntry& entry) {
