@@ -1,8 +1,10 @@
 #include "kit/base/text_convert.h"
 
 #include <unicode/uchar.h>
+#include <unicode/unistr.h>
 
 #include <cstdint>
+#include <filesystem>
 
 namespace quorli {
 namespace {
@@ -177,6 +179,14 @@ std::string WithoutControls(std::string_view text) {
     text.remove_prefix(length);
   }
   return rest;
+}
+
+std::string FileNameToText(const std::string& path) {
+  const std::string name = std::filesystem::path(path).filename();
+  if (IsUtf8(name)) return name;
+  std::string text;
+  return icu::UnicodeString(name.data(), static_cast<int32_t>(name.size()), "Big5")
+      .toUTF8String(text);
 }
 
 size_t Utf8BomLength(std::string_view text) { return text.starts_with("\xEF\xBB\xBF") ? 3 : 0; }

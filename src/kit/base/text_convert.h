@@ -65,6 +65,9 @@ inline std::string_view TrimBlanks(std::string_view text) {
   return text.substr(0, text.find_last_not_of(kBlanks) + 1);
 }
 
+// The name of the file at that path. In old archives names are Big5.
+std::string FileNameToText(const std::string& path);
+
 // What a person has typed, as markup that shows just that. Whatever people have written goes
 // through it before it enters markup.
 std::string EscapeHtml(std::string_view text);

@@ -138,5 +138,12 @@ TEST(TextConvert, Utf16CharLength) {
   EXPECT_EQ(Utf16CharLength(std::u16string{0xDE00}), 0u);
 }
 
+TEST(TextConvert, NamesOfOldFilesCanBeRead) {
+  EXPECT_EQ(FileNameToText("/files/報告.pdf"), "報告.pdf");
+  EXPECT_EQ(FileNameToText("/files/\xB3\xF8\xA7i.pdf"), "報告.pdf");
+  EXPECT_EQ(FileNameToText("/files/\xA5\\.pdf"), "功.pdf");
+  EXPECT_TRUE(IsUtf8(FileNameToText("\xFF\xFE.pdf")));
+}
+
 }  // namespace
 }  // namespace quorli

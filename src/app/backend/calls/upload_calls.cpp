@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
-#include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
+#include "kit/base/text_convert.h"
 #include "platform/film_metadata.h"
 #include "platform/service.h"
 
@@ -68,7 +68,7 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
                                 bool as_file) {
   const std::string large_file = file_path == picture_path ? "" : file_path;
   // Only of what is sent as a file may others see how its sender calls it.
-  const std::string own_name = SplitPath(large_file).file;
+  const std::string own_name = FileNameToText(large_file);
   const std::string ending = std::filesystem::path(own_name).extension();
   const std::string name = as_file || own_name.empty() ? own_name : "file" + ending;
   const auto upload = MakeRef<UploadState>();

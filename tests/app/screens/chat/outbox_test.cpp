@@ -13,6 +13,7 @@
 #include "platform/media_folder.h"
 #include "platform/user_folders.h"
 #include "tests/app/screens/chat/chat_fixture.h"
+#include "tests/temporary_folder.h"
 
 namespace quorli {
 namespace {
@@ -69,6 +70,7 @@ TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
   voice.file_path = MakeFile();
   voice.parts.emplace_back().text = "二";
   outbox_.Send(room_address_, MakeEntries(room_address_, voice));
+  EXPECT_EQ(std::filesystem::hard_link_count(voice.file_path), 2u) << "the disk has it once";
   server_.Fail("uploadFiles");
   Restart();
 
@@ -86,6 +88,22 @@ TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
   Restart();
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
   EXPECT_FALSE(std::filesystem::exists(unsent[0]->file));
+}
+
+TEST_F(OutboxTest, SendsFilesWithNamesOfOldSystems) {
+  const TemporaryFolder folder;
+  const std::string file = folder.Write("\xB3\xF8\xA7i.txt", "text");
+  outbox_.Send(room_address_,
+               MakeEntries(room_address_, MakeDraft({{PickedFile::Kind::kAnyFile, file, ""}})));
+  EXPECT_EQ(*server_.Find("uploadFiles")->GetParam("gcp_filename"), "報告.txt");
+  server_.Fail("uploadFiles");
+  Restart();
+  outbox_.Retry(*outbox_.GetMessages(room_address_).at(0));
+  Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"https://a.example/storage.do",
+      "target_url":"https://a.example/1.txt"})");
+  Answer("storage", R"("id":"1")");
+  ASSERT_TRUE(server_.Find("sendChat"));
+  EXPECT_EQ(*server_.Find("sendChat")->GetParam("text"), "報告.txt");
 }
 
 TEST_F(OutboxTest, IsSavedAlsoWhileMoreIsOnItsWay) {

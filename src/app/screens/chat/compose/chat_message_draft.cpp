@@ -7,6 +7,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
 #include "app/core/markup_links.h"
+#include "kit/base/text_convert.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/presets/emoji_preset.h"
 #include "platform/web_address.h"
@@ -31,9 +32,7 @@ ChatMessageDraft MakeDraft(const PickedFile& file) {
   draft.file_path = file.path;
   draft.content = file.second_path;
   // It stands in a markup text at every receiver.
-  if (draft.kind == ContentType::kFile) {
-    draft.text = EscapeHtml(file.path.substr(file.path.find_last_of("/\\") + 1));
-  }
+  if (draft.kind == ContentType::kFile) draft.text = EscapeHtml(FileNameToText(file.path));
   return draft;
 }
 
