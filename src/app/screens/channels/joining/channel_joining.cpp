@@ -26,12 +26,7 @@ std::string DescribeJoinRefusal(const Reply& reply) {
 void TellOfJoining(CustomUI& screen, const Channel& channel) {
   const RefPtr<Channel> joined = GetGameCenter()->channels.FindById(channel.id);
   const bool is_in = joined && joined->grant_status == GrantStatus::kMember;
-  // Whoever has paid may read before a manager lets them in again.
-  const bool may_only_read = is_in && joined->is_muted;
-  screen.ShowNotice(GetText(may_only_read ? Text::JoinedToRead
-                            : is_in       ? Text::Joined
-                                          : Text::JoinRequestSent,
-                            channel.name));
+  screen.ShowNotice(GetText(is_in ? Text::Joined : Text::JoinRequestSent, channel.name));
 }
 
 // It may have changed since it was found, and want an answer or a payment now.

@@ -29,7 +29,7 @@ std::string GetCaption(MemberAction action) {
   return "";
 }
 
-// Only the owner can do something with managers, and remove a member who has paid.
+// Only the owner can do something with managers.
 std::vector<MemberAction> GetAllowedActions(const Channel& channel, const Subscriber& member) {
   if (!channel.IsManagedByUser() || member.uid == channel.creator) return {};
   if (member.is_proxy && !channel.IsCreatedByUser()) return {};
@@ -38,7 +38,7 @@ std::vector<MemberAction> GetAllowedActions(const Channel& channel, const Subscr
     actions.push_back(member.is_proxy ? kRemoveManager : kMakeManager);
     actions.push_back(kMakeOwner);
   }
-  if (channel.IsCreatedByUser() || !member.is_unlock) actions.push_back(kRemove);
+  actions.push_back(kRemove);
   return actions;
 }
 
@@ -71,10 +71,7 @@ void MemberActions::Ask(const RefPtr<Channel>& channel, const RefPtr<Subscriber>
     return screen_.ConfirmLoss(GetText(Text::AskMakePaidMemberManager, name), apply);
   }
   if (action == kRemove) return screen_.ConfirmLoss(GetText(Text::AskRemoveMember, name), apply);
-  if (action == kMakeOwner) {
-    const auto question = channel->price > 0 ? Text::AskMakePaidOwner : Text::AskMakeOwner;
-    return screen_.ConfirmLoss(GetText(question, name), apply);
-  }
+  if (action == kMakeOwner) return screen_.ConfirmLoss(GetText(Text::AskMakeOwner, name), apply);
   apply();
 }
 

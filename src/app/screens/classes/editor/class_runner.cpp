@@ -34,9 +34,8 @@ void NameRoom(JanusRTC::AudioRoom& room, const Channel& channel, const Schedule&
 }  // namespace
 
 ScreenText ExplainStatusRefusal(const Reply& reply) {
-  enum class Refusal { kTooEarly = 6, kTooEarlyToEnd = 7 };
+  enum class Refusal { kTooEarly = 6 };
   if (reply.Is(Refusal::kTooEarly)) return Text::ClassCannotStartYet;
-  if (reply.Is(Refusal::kTooEarlyToEnd)) return Text::ClassCannotEndYet;
   return ExplainFailure(reply, Text::ClassStatusNotChanged);
 }
 

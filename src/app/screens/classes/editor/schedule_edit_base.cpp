@@ -31,7 +31,7 @@ namespace {
 
 constexpr float kSecondsBetweenRefreshes = 60;
 
-enum class SubmitRefusal { kOwnerDecides = 8, kNoPayee = 942 };
+enum class SubmitRefusal { kNoPayee = 942 };
 enum class SignupRefusal { kHasTicket = 4, kSubscribersOnly = 5, kOtherAppOnly = 6 };
 
 // It begins at the next full hour.
@@ -286,7 +286,6 @@ void ScheduleEditBase::OnSubmit() {
 void ScheduleEditBase::Submit(const Schedule& draft) {
   AwaitSave(SaveChanges(opened_, draft), [this](const Reply& reply) {
     if (reply.ok()) return Tell(Text::ClassSaved, [this] { OnCancel(); });
-    if (reply.Is(SubmitRefusal::kOwnerDecides)) return Tell(Text::OwnerChangesClass);
     if (!reply.Is(SubmitRefusal::kNoPayee)) {
       return Tell(ExplainFailure(reply, Text::ClassNotSaved));
     }
