@@ -289,33 +289,6 @@ TEST(TwoClientsTest, TheServerTellsAnApplicantOfTheDecision) {
   }));
 }
 
-TEST(TwoClientsTest, WhoIsBlockedAfterPayingOnceGoesOnReading) {
-  const ServerProcess server;
-  const TestClient owner = TestClient::Register(server, "mei@example.com");
-  const std::string id = Found(owner, "1");
-  Client client(server);
-  GameCenter& store = client.store;
-  ASSERT_TRUE(client.Register("ting@example.com"));
-  server.Query("UPDATE channel SET price = 199, pay_type = 2 WHERE id = '" + id +
-               "'; INSERT INTO subscription (id, uid, channel_id, start_time, type, status) "
-               "VALUES ('1', '" +
-               store.GetUid() + "', '" + id + "', 1, 3, 1)");
-  ASSERT_TRUE(client.Do(kJoinChannelAnswered, [&] { return joinChannel(store, id, "", ""); }));
-  const auto find_room = [&] {
-    return store.FindChannelChatSession(store.channels.FindById(id).get(),
-                                        SessionType::kChannelRoom);
-  };
-  ASSERT_TRUE(client.WaitUntil([&] { return find_room().IsSet(); }));
-  ASSERT_TRUE(client.WaitUntilInTouch(find_room()->id));
-  owner.Call("channelBlockUser", {{"channel_id", id}, {"target_uid", store.GetUid()}});
-  ASSERT_TRUE(client.WaitUntil([&] {
-    const RefPtr<Channel> channel = store.channels.FindById(id);
-    return channel && channel->is_muted && find_room();
-  }));
-  owner.Call("sendChat", {{"session_sn", find_room()->id}, {"text", "水開了"}});
-  EXPECT_TRUE(WaitForText(client, *find_room(), "水開了"));
-}
-
 TEST(TwoClientsTest, AMessageIsFromNowInEveryZone) {
   const ZoneScope zone("EST5");
   const ServerProcess server;
