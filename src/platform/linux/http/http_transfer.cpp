@@ -185,6 +185,17 @@ void HTTPTransfer::ConfigureBody() {
         return static_cast<HTTPTransfer*>(self)->Rewind(offset) ? CURL_SEEKFUNC_OK
                                                                 : CURL_SEEKFUNC_FAIL;
       });
+  if (request_->files().empty()) return;
+  // A file has a line of its own, which is given no more than it can soon send. So a slow one isn't
+  // taken for a dead one, and the progress is true.
+  curl_easy_setopt(easy, CURLOPT_FRESH_CONNECT, 1L);
+  curl_easy_setopt(easy, CURLOPT_FORBID_REUSE, 1L);
+  curl_easy_setopt(
+      easy, CURLOPT_SOCKOPTFUNCTION, +[](void*, curl_socket_t socket, curlsocktype) {
+        const int most = 64 << 10;
+        setsockopt(socket, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &most, sizeof most);
+        return CURL_SOCKOPT_OK;
+      });
 }
 
 // The body starts again after a redirect, or when a kept connection turns out to be closed. But

@@ -200,6 +200,21 @@ TEST_F(HTTPConnectionTest, GivesUpASilentServer) {
   EXPECT_EQ(Fetch(request), Status::kFailed);
 }
 
+TEST_F(HTTPConnectionTest, ASlowLineIsNoDeadOne) {
+  server_.Post("/upload",
+               [](const httplib::Request&, httplib::Response&, const httplib::ContentReader& read) {
+                 const auto take_slowly = [](const char*, size_t) {
+                   std::this_thread::sleep_for(std::chrono::milliseconds(25));
+                   return true;
+                 };
+                 read([](const httplib::MultipartFormData&) { return true; }, take_slowly);
+               });
+  const auto request = MakeRef<HTTPRequest>(Address("/upload"));
+  request->patience = std::chrono::seconds(1);
+  request->AddFileContent("photo", "photo.jpg", std::string(1'500'000, 'x'));
+  EXPECT_EQ(Fetch(request), Status::kDone);
+}
+
 // What is fetched by the way waits for its like, and nobody else does.
 TEST_F(HTTPConnectionTest, SilentRequestsHoldUpOnlyTheirLike) {
   std::vector<RefPtr<HTTPRequest>> requests;
