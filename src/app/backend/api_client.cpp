@@ -252,7 +252,6 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
     are_screens_due_ = true;
   }
   if (!change->is_in_doubt) return change->finish(answer);
-  // Whoever still waits for it may say more.
   if (change->is_told) PostNotice(answer.Succeeded() ? Text::DoneAfterAll : Text::NotDoneAfterAll);
   if (answer.Succeeded()) change->finish(answer);
 }

@@ -144,9 +144,7 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
   GetGameCenter()->EndOlder(opened.form_key, outcome);
   const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
   const auto begin_again = [=] {
-    const CallHandle next = SendOnTop(opened, draft, fetch, find, send, busy, tries - 1);
-    next.AfterDoubt(finish);
-    next.Then(finish);
+    SendOnTop(opened, draft, fetch, find, send, busy, tries - 1).Then(finish);
   };
   WaitFor(fetch(), busy, [=](const Reply& fetched) {
     // Whoever waits for it decides themselves whether to try again.
@@ -161,7 +159,6 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
     const CallHandle save =
         tries > 0 ? GetGameCenter()->SaveFetched(opened.form_key, [&] { return send(record); })
                   : send(record);
-    save.AfterDoubt(finish);
     save.Then([=](const Reply& reply) {
       const bool is_overtaken = reply.Is(CommonRefusal::kOutdated) && !reply.data.has_value();
       is_overtaken ? begin_again() : finish(reply);

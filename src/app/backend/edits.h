@@ -30,7 +30,7 @@ struct Opened : T {
 //
 //   opened_ = BuildVote();
 //   ...
-//   AwaitSave(SaveChanges(opened_, BuildVote()), [this](const Reply& reply) { ... });
+//   Await(SaveChanges(opened_, BuildVote()), [this](const Reply& reply) { ... });
 //
 // A draft without an id is new. When no answer comes and the user saves it again, that changes what
 // the first call has made, if it had arrived; the opened record keeps the key for it. The reply is

@@ -30,24 +30,11 @@ namespace {
 
 using Kind = OutboxAddress::Kind;
 
-constexpr std::string_view kCancelled = "cancelled";
+constexpr std::string_view kMessage = "message";  // in the state document
 
 UIEventId GetChangeEvent(Kind kind) {
   if (kind == Kind::kRoom) return UIEventId::kChatListChanged;
   return kind == Kind::kBoard ? UIEventId::kPostListChanged : UIEventId::kMaterialListChanged;
-}
-
-struct SendCall {
-  std::string_view name;
-  std::string_view record;  // in its answer
-};
-
-SendCall GetSendCall(const OutgoingMessage& message) {
-  const Kind kind = message.address.kind;
-  if (message.removes) return {"removePost", ""};
-  if (kind == Kind::kRoom) return {"sendChat", "chat_info"};
-  return kind == Kind::kBoard ? SendCall{"sendPost", "post_info"}
-                              : SendCall{"sendMaterial", "material"};
 }
 
 // Calls `visit` with the record as the type that it really has.
@@ -194,63 +181,14 @@ void Outbox::Cancel(const OutgoingMessage& message) {
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
     unsent->upload_ = nullptr;
     std::erase(messages_, unsent);
-    if (unsent->MayHaveArrived()) cancelled_.push_back(unsent);
-    store_.StopChange(unsent->key_, [this, unsent](const Reply& sent) { TakeBack(unsent, sent); });
+    const bool is_new = unsent->record->id.empty();
+    store_.StopChange(unsent->key_, [=, this](const Reply& sent) {
+      // What was to change or remove another one stays done.
+      if (const auto* const id = sent.Data<std::string>(); id && is_new) Remove(address, *id);
+    });
   }
-  AskAboutDoubtful();
   SendNext(address);
   store_.SaveState();
-}
-
-void Outbox::AskAboutDoubtful() {
-  std::ranges::for_each(cancelled_, [this](const auto& message) { AskAbout(message); });
-  for (const RefPtr<OutgoingMessage>& message : messages_) {
-    if (message->IsDoubtfulChange()) AskAbout(message);
-  }
-}
-
-void Outbox::AskAbout(const RefPtr<OutgoingMessage>& message) {
-  if (message->IsUnderWay()) return;  // there is an answer to come
-  const State state = std::exchange(message->state_, State::kSending);
-  const SendCall sent = GetSendCall(*message);
-  const auto take_id = [record = sent.record](Answer& answer) {
-    std::string id;
-    const DocNode* const node = answer.node.Find(record);
-    if (node) node->ReadField("id", id);
-    answer.data = id;
-  };
-  // With an empty checksum the server only tells what it remembers, and does nothing.
-  const CallHandle call = store_.Ask({.name = sent.name,
-                                      .traits = kMembersOnly | kSession | kSignature | kOnce,
-                                      .key = message->key_},
-                                     {{"chsm", ""}}, take_id);
-  call.Then([this, message, state](const Reply& reply) {
-    message->state_ = state;
-    if (reply.in_doubt()) return AskAbout(message);
-    if (!Contains(*message)) {
-      if (reply.answered()) TakeBack(message, reply);
-      return;
-    }
-    if (reply.ok()) {
-      OnSent(*message, {1, message->record->id});
-    } else if (reply.answered()) {
-      message->failure_ = {};
-    } else {
-      Fail(*message, {Reply::kInDoubt});
-    }
-    SendNext(message->address);
-  });
-}
-
-void Outbox::TakeBack(const RefPtr<OutgoingMessage>& message, const Reply& sent) {
-  if (!std::ranges::count(cancelled_, message)) return;
-  const std::string* const id = sent.Data<std::string>();
-  const CallHandle removal = sent.ok() && id ? Remove(message->address, *id) : CallHandle::Done();
-  removal.Then([this, message](const Reply& reply) {
-    if (!reply.ok() && !reply.Is(CommonRefusal::kGone)) return;  // the next run tries again
-    std::erase(cancelled_, message);
-    store_.SaveStateSoon();
-  });
 }
 
 CallHandle Outbox::Remove(const OutboxAddress& from, const std::string& id) {
@@ -283,7 +221,6 @@ bool Outbox::IsSendingFiles() const {
 void Outbox::Clear() {
   for (const RefPtr<OutgoingMessage>& message : messages_) message->upload_ = nullptr;
   messages_.clear();
-  cancelled_.clear();
 }
 
 std::vector<RefPtr<OutgoingMessage>> Outbox::GetMessages(const OutboxAddress& address) const {
@@ -355,8 +292,6 @@ void Outbox::SendNext(const OutboxAddress& address) {
 }
 
 void Outbox::Start(OutgoingMessage& message) {
-  // If it was done, others may have changed it since.
-  if (message.IsDoubtfulChange()) return AskAbout(RefPtr(&message));
   if (!message.HasFiles()) {
     return Await(Publish(message), message, State::kSending, &Outbox::OnSent);
   }
@@ -436,7 +371,6 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
     // The message was removed meanwhile, and its other parts go with it.
     const bool is_part = is_chat && !message.record->root_id.empty();
     if (is_part && reply.Is(CommonRefusal::kGone)) return Cancel(message);
-    if (is_chat && reply.Is(CommonRefusal::kOutdated)) RenewQuote(message);
     return Fail(message, reply);
   }
   if (message.removes) return Deliver(message, message.record->id);
@@ -444,15 +378,6 @@ void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
   if (is_chat) FollowUpChat(message, id);
   if (message.address.kind == Kind::kBoard) FollowUpPost(message, id);
   Deliver(message, id);
-}
-
-// The post says something else than the user has answered. They see it before they send again.
-void Outbox::RenewQuote(const OutgoingMessage& message) {
-  const RefPtr<Post> quoted = static_cast<Chat&>(*message.record).reply_post;
-  if (!quoted) return;
-  getPost(store_, quoted).Then([](const Reply&) {
-    PostServiceEvent(UIEventId::kChatListChanged, 1);
-  });
 }
 
 void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id) {
@@ -525,20 +450,12 @@ void Outbox::TakeOutArrived(const OutboxAddress& fetched) {
 // --- The state document ---
 
 void Outbox::WriteNode(DocNode& node) const {
-  const auto add = [&node](std::string_view name, const OutgoingMessage& message) -> DocNode& {
-    DocNode& child = node.AddChild(name);
-    child.WriteField("kind", message.address.kind);
-    child.WriteField("channel_id", message.address.channel_id);
-    child.WriteField("id", message.address.id);
-    child.WriteField("call_key", message.key_);
-    return child;
-  };
-  // Without their words.
-  for (const RefPtr<OutgoingMessage>& message : cancelled_) {
-    add(kCancelled, *message).AddChild("record");
-  }
   for (const RefPtr<OutgoingMessage>& message : messages_) {
-    DocNode& child = add("message", *message);
+    DocNode& child = node.AddChild(kMessage);
+    child.WriteField("kind", message->address.kind);
+    child.WriteField("channel_id", message->address.channel_id);
+    child.WriteField("id", message->address.id);
+    child.WriteField("call_key", message->key_);
     child.WriteField("follows", !IsFirstOfWhole(*message));
     child.WriteField("removes", message->removes);
     child.WriteField("picture_file", message->picture_file);
@@ -557,6 +474,7 @@ void Outbox::ReadNode(const DocNode& node) {
   Clear();
   RefPtr<OutgoingMessage> root;
   for (const DocNode& child : node.children()) {
+    if (child.name() != kMessage) continue;  // older programs kept cancelled ones, too
     OutboxAddress address;
     child.ReadField("kind", address.kind);
     child.ReadField("channel_id", address.channel_id);
@@ -583,7 +501,7 @@ void Outbox::ReadNode(const DocNode& node) {
     child.ReadField("call_key", message->key_);
     message->state_ = State::kFailed;
     message->failure_ = {Reply::kInDoubt};
-    (child.name() == kCancelled ? cancelled_ : messages_).push_back(message);
+    messages_.push_back(message);
     if (!follows) root = message;
   }
   DeleteUnusedCopies(messages_);

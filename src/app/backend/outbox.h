@@ -64,14 +64,6 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool HasFiles() const { return !picture_file.empty() || !file.empty(); }
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
-  // As a new one; what was to change or remove another one stays done.
-  bool MayHaveArrived() const {
-    return record->id.empty() && !HasFiles() && (state_ == State::kSending || failure_.in_doubt());
-  }
-  // Lists don't say whether it is done.
-  bool IsDoubtfulChange() const {
-    return !record->id.empty() && !HasFiles() && failure_.in_doubt();
-  }
 
   State state_ = State::kWaiting;
   Reply failure_;  // of the last try
@@ -83,7 +75,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
 // Uploads and sends what the user has written, whichever screen is shown. Messages to one address
 // go one after the other, so that they arrive in order. They stay until the server has them or the
 // user cancels them; after a restart they are there as failed. Each keeps the name under which it
-// is sent, so nothing is there twice, and what has arrived although it was cancelled is removed.
+// is sent, so nothing is there twice. What arrives although it was cancelled on its way is removed.
 //
 // Every change posts the "list changed" event of the address's kind, with value 1 and no data.
 class Outbox {
@@ -107,9 +99,6 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
-  // Asks what has become of changes, and of messages that were cancelled before anybody knew that.
-  // Call it after signing in: the program may have been closed meanwhile.
-  void AskAboutDoubtful();
   // Drops the messages that the fetched list has by now, although no answer said so. An empty
   // channel id stands for that of all boards.
   void TakeOutArrived(const OutboxAddress& fetched);
@@ -127,8 +116,6 @@ class Outbox {
   void VisitStored(const OutboxAddress& address, const Visit& visit) const;
   void Await(const CallHandle& call, OutgoingMessage& message, State state,
              void (Outbox::*handler)(OutgoingMessage&, const Reply&));
-  void AskAbout(const RefPtr<OutgoingMessage>& message);
-  void TakeBack(const RefPtr<OutgoingMessage>& message, const Reply& sent);
   CallHandle Remove(const OutboxAddress& from, const std::string& id);
   void SendNext(const OutboxAddress& address);
   void Start(OutgoingMessage& message);
@@ -136,7 +123,6 @@ class Outbox {
   CallHandle PublishPost(OutgoingMessage& message, const RefPtr<Channel>& channel);
   void OnUploaded(OutgoingMessage& message, const Reply& reply);
   void OnSent(OutgoingMessage& message, const Reply& reply);
-  void RenewQuote(const OutgoingMessage& message);
   void FollowUpPost(const OutgoingMessage& message, const std::string& id);
   void Deliver(OutgoingMessage& message, const std::string& id);
   void FollowUpChat(const OutgoingMessage& message, const std::string& id);
@@ -144,7 +130,6 @@ class Outbox {
 
   GameCenter& store_;
   std::vector<RefPtr<OutgoingMessage>> messages_;
-  std::vector<RefPtr<OutgoingMessage>> cancelled_;  // that may have arrived
 };
 
 }  // namespace quorli

@@ -82,7 +82,6 @@ void GameCenter::OnSignInAnswered(const Answer& answer, const std::string& aid,
       RefreshLists();
       ConnectMessenger();
       searchChannels(*this, "", /*is_serial=*/false, /*has_joined=*/true);
-      outbox_->AskAboutDoubtful();
       return EndSignIn(SessionState::kSignedIn);
     case Answer::kSessionOver:
       return EndSignIn(SessionState::kEnded);

@@ -226,26 +226,6 @@ TEST_F(ChangesTest, WhoSavesAFormAgainHearsOnlyOfThat) {
   EXPECT_THAT(TakeNotices(), IsEmpty());
 }
 
-// Somebody else has saved the same record first, so it was sent twice.
-TEST_F(ChangesTest, AFormHearsThatItWasSavedAfterAll) {
-  SetClockForTest(now_);
-  Opened<UserData> opened;
-  UserData draft;
-  draft.name = "小雯";
-  const CallHandle save = SaveChanges(opened, draft, "");
-  bool is_saved = false;
-  save.AfterDoubt([&](const Reply& reply) { is_saved = reply.ok(); });
-  Follow(save);
-  server_.Answer("getUserData", R"("user":{})");
-  server_.Answer("modifyUserData", R"("state":13)");
-  server_.Answer("getUserData", R"("user":{"city":"theirs"})");
-  LoseAll("modifyUserData");
-  EXPECT_EQ(state_, Reply::kInDoubt);
-  Wait(20);
-  server_.Answer("modifyUserData");
-  EXPECT_TRUE(is_saved);
-}
-
 TEST_F(ChangesTest, AnOldLikeDoesNotComeBehindANewerOne) {
   SetClockForTest(now_);
   Follow(likePost(*store_, "50", 1));

@@ -206,10 +206,10 @@ class NextRunTest : public testing::Test {
     return !server_.Query("SELECT id FROM post WHERE text = '" + text + "'").empty();
   }
   // No answer to it arrives in this run.
-  void Send(const OutboxEntry& entry) {
+  CallHandle Send(const OutboxEntry& entry) {
     is_bad_ = true;
     Lose(entry.removes ? "removePost" : "sendPost");
-    outbox().Send(board_, {entry});
+    return outbox().Send(board_, {entry});
   }
   void Lose(const std::string& call) {
     line_.SpoilNext(call, [=, this](const std::string& answer) {
@@ -259,26 +259,6 @@ class NextRunTest : public testing::Test {
   OutboxAddress board_;
 };
 
-// It is shown as unsent, or was cancelled already.
-TEST_F(NextRunTest, TakesBackWhatIsCancelled) {
-  for (const bool is_cancelled_before : {true, false}) {
-    Send(MakePost("Forget me"));
-    ASSERT_TRUE(client_->WaitUntil([&] { return IsThere("Forget me"); }));
-    if (is_cancelled_before) outbox().Cancel(*outbox().GetMessages(board_).front());
-    Restart();
-    EXPECT_EQ(outbox().GetMessages(board_).empty(), is_cancelled_before);
-    ASSERT_TRUE(client_->SignInAsReady());
-    if (!is_cancelled_before) outbox().Cancel(*outbox().GetMessages(board_).front());
-    EXPECT_TRUE(client_->WaitUntil([&] { return !IsThere("Forget me"); }));
-    const auto is_forgotten = [&] {
-      DocNode left;
-      outbox().WriteNode(left);
-      return left.children().empty();
-    };
-    EXPECT_TRUE(client_->WaitUntil(is_forgotten)) << "it would be asked about at each start";
-  }
-}
-
 TEST_F(NextRunTest, KnowsWhichChangesWereSaved) {
   const std::string id = Publish("old");
   for (const bool removes : {false, true}) {
@@ -289,7 +269,7 @@ TEST_F(NextRunTest, KnowsWhichChangesWereSaved) {
     Restart();
     EXPECT_FALSE(outbox().GetMessages(board_).empty());
     ASSERT_TRUE(client_->SignInAsReady());
-    EXPECT_TRUE(client_->WaitUntil([&] { return outbox().GetMessages(board_).empty(); }))
+    EXPECT_TRUE(WaitFor(outbox().Retry(*outbox().GetMessages(board_)[0])).ok())
         << (removes ? "a removal" : "a change");
   }
 }
@@ -309,8 +289,6 @@ TEST_F(NextRunTest, AChangeThatWaitedReplacesNobodysWordsUnheard) {
   ASSERT_TRUE(is_told(WaitFor(outbox().Send(board_, {MakeChange(id, "old", "mine")})), "theirs"));
   Restart();
   ASSERT_TRUE(client_->SignInAsReady());
-  const auto is_known = [&] { return !outbox().GetMessages(board_)[0]->failure().in_doubt(); };
-  ASSERT_TRUE(client_->WaitUntil(is_known));
   others_write("theirs, later");
   const auto retry = [&] { return WaitFor(outbox().Retry(*outbox().GetMessages(board_)[0])); };
   EXPECT_TRUE(is_told(retry(), "theirs, later"));
@@ -319,32 +297,29 @@ TEST_F(NextRunTest, AChangeThatWaitedReplacesNobodysWordsUnheard) {
   EXPECT_TRUE(IsThere("mine"));
 }
 
-// The line is so bad that nobody knows for long whether the first change was saved. It was, and
-// somebody has changed it since. The second one was written before that was known.
+// The line is so bad that nobody knows for long whether the change was saved. It was, and somebody
+// has written something else since.
 TEST_F(NextRunTest, WhatHasArrivedIsNotSentAgainOverLaterWords) {
   const std::string id = Publish("old");
-  Send(MakeChange(id, "old", "mine"));
-  const CallHandle second = outbox().Send(board_, {MakeChange(id, "old", "mine, later")});
+  const CallHandle change = Send(MakeChange(id, "old", "mine"));
   ASSERT_TRUE(client_->WaitUntil([&] { return IsThere("mine"); }));
+  server_.Query("UPDATE post SET text = 'theirs' WHERE id = '" + id + "'");
   int64_t now = ClockMilliseconds();
   const auto is_in_doubt = [&] {
     SetClockForTest(now += 200);
     return outbox().GetMessages(board_)[0]->failure().in_doubt();
   };
   EXPECT_TRUE(client_->WaitUntil(is_in_doubt));
-  server_.Query("UPDATE post SET text = 'theirs' WHERE id = '" + id + "'");
   is_bad_ = false;
   std::optional<Reply> reply;
-  second.Then([&](const Reply& r) { reply = r; });
+  change.Then([&](const Reply& r) { reply = r; });
   client_->WaitUntil([&] {
     SetClockForTest(now += 200);
     return reply.has_value();
   });
   ReleaseClockForTest();
   ASSERT_TRUE(reply);
-  EXPECT_TRUE(reply->Is(CommonRefusal::kOutdated))
-      << "only the second one is left to be asked about";
-  EXPECT_EQ(outbox().GetMessages(board_).size(), 1u);
+  EXPECT_TRUE(reply->Is(CommonRefusal::kOutdated));
   EXPECT_TRUE(IsThere("theirs"));
 }
 
@@ -353,20 +328,6 @@ TEST_F(NextRunTest, AChangeGoesOnWhenTheQuestionWhatIsStoredIsLost) {
   line_.SpoilNext("getPostList", [](const std::string&) { return std::string(); });
   EXPECT_TRUE(WaitFor(outbox().Send(board_, {MakeChange(id, "old", "new")})).ok());
   EXPECT_TRUE(IsThere("new"));
-}
-
-TEST_F(NextRunTest, KeepsAChangeThatNeverArrived) {
-  Restart();
-  const OutboxEntry change = MakePost("new");
-  change.record->id = "1";
-  outbox().Send(board_, {change});  // nobody is signed in
-  Restart();
-  ASSERT_TRUE(client_->SignInAsReady());
-  const auto is_known = [&] {
-    const auto unsent = outbox().GetMessages(board_);
-    return unsent.size() == 1 && unsent[0]->HasFailed() && !unsent[0]->failure().in_doubt();
-  };
-  EXPECT_TRUE(client_->WaitUntil(is_known));
 }
 
 // More than the server takes at once. The user needn't do anything.

@@ -154,16 +154,14 @@ CallHandle sendChat(GameCenter& store, const Channel* channel, const ChatSession
   if (!channel && !session) return {};
   return store.Ask(
       {"sendChat", kMember | kOnce, kSendChatAnswered, {}, key},
-      WithContent(
-          {ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
-           ApiParam::IfAny("session_sn", session ? session->id : "")},
-          draft,
-          {ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
-           ApiParam::IfAny("seen_edition", draft.reply_post ? draft.reply_post->edition : ""),
-           ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
-           ApiParam::IfAny("root_sn", draft.root_id),
-           ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
-           {"shared", draft.shared}}),
+      WithContent({ApiParam::IfAny("channel_sn", channel ? channel->id : ""),
+                   ApiParam::IfAny("session_sn", session ? session->id : "")},
+                  draft,
+                  {ApiParam::IfAny("reply_post_sn", draft.reply_post ? draft.reply_post->id : ""),
+                   ApiParam::IfAny("reply_chat_sn", draft.reply_chat ? draft.reply_chat->id : ""),
+                   ApiParam::IfAny("root_sn", draft.root_id),
+                   ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
+                   {"shared", draft.shared}}),
       [&store](Answer& answer) { TakeSentChat(store, answer); });
 }
 

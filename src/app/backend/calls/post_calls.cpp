@@ -124,13 +124,9 @@ CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft
                    });
 }
 
-CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type,
-                    const std::string& seen_edition) {
+CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type) {
   return store.Ask({"likePost", kMember | kOnce, kLikePostAnswered, {}, {}, "like " + post_id},
-                   {{"post_sn", post_id},
-                    {"like_type", like_type},
-                    ApiParam::IfAny("seen_edition", seen_edition)},
-                   [=, &store](Answer& answer) {
+                   {{"post_sn", post_id}, {"like_type", like_type}}, [=, &store](Answer& answer) {
                      answer.node.WriteField("liked", like_type >= 0);
                      store.UpdatePost(post_id, answer.node, /*replies=*/false);
                    });

@@ -28,8 +28,7 @@ CallHandle getPost(GameCenter& store, const RefPtr<Post>& post);
 CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft,
                     const std::vector<std::string>& tagged_uids = {}, const std::string& key = {});
 // A negative type takes the like back.
-CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type,
-                    const std::string& seen_edition = {});
+CallHandle likePost(GameCenter& store, const std::string& post_id, int32_t like_type);
 CallHandle bookmarkPost(GameCenter& store, const Post& post, bool on);
 CallHandle reportPost(GameCenter& store, const Post& post, int32_t type);
 CallHandle removePost(GameCenter& store, const std::string& post_id, const std::string& key = {});

@@ -219,14 +219,11 @@ CallHandle getQuizResponse(GameCenter& store, const std::string& bank_id,
 }
 
 CallHandle submitQuizResponse(GameCenter& store, const std::string& bank_id,
-                              const std::string& quiz_id, int32_t answer, const std::string& reason,
-                              const std::string& seen_edition) {
-  return store.Ask({"submitQuizResponse", kEdit, kSubmitQuizResponseAnswered},
-                   {{"bank_id", bank_id},
-                    {"quiz_id", quiz_id},
-                    {"response_ans", answer},
-                    {"reason", reason},
-                    ApiParam::IfAny("seen_edition", seen_edition)});
+                              const std::string& quiz_id, int32_t answer,
+                              const std::string& reason) {
+  return store.Ask(
+      {"submitQuizResponse", kEdit, kSubmitQuizResponseAnswered},
+      {{"bank_id", bank_id}, {"quiz_id", quiz_id}, {"response_ans", answer}, {"reason", reason}});
 }
 
 CallHandle updateQuizResponse(GameCenter& store, int32_t read_flag, const std::string& bank_id,

@@ -40,8 +40,8 @@ CallHandle getQuizRewardList(GameCenter& store, const std::string& action_id);
 CallHandle getQuizResponse(GameCenter& store, const std::string& bank_id,
                            const std::string& quiz_id);
 CallHandle submitQuizResponse(GameCenter& store, const std::string& bank_id,
-                              const std::string& quiz_id, int32_t answer, const std::string& reason,
-                              const std::string& seen_edition = {});
+                              const std::string& quiz_id, int32_t answer,
+                              const std::string& reason);
 CallHandle updateQuizResponse(GameCenter& store, int32_t read_flag, const std::string& bank_id,
                               const std::string& quiz_id);
 

@@ -60,8 +60,7 @@ CallHandle sendTopic(GameCenter& store, const Channel& channel, const Topic& dra
        {"image_url", draft.image_path},
        {"content_url", draft.content},
        ApiParam::IfAny("topic_sn", draft.id),
-       ApiParam::IfAny("root_sn", draft.root_id),
-       ApiParam::IfAny("seen_edition", draft.root_edition)},
+       ApiParam::IfAny("root_sn", draft.root_id)},
       [&store, is_new = draft.id.empty()](Answer& answer) {
         const DocNode* node = answer.node.Find("info");
         if (!node) return;
@@ -82,15 +81,13 @@ CallHandle sendTopic(GameCenter& store, const Channel& channel, const Topic& dra
 }
 
 CallHandle likeTopic(GameCenter& store, const Topic& topic, int32_t like_type) {
-  return store.Ask({"likeTopic", kMember | kOnce, kLikeTopicAnswered, {}, {}, "like " + topic.id},
-                   {{"topic_sn", topic.id},
-                    {"channel_sn", topic.channel_id},
-                    {"like_type", like_type},
-                    ApiParam::IfAny("seen_edition", topic.edition)},
-                   [=, &store, root_id = topic.root_id](Answer& answer) {
-                     answer.node.WriteField("liked", like_type >= 0);
-                     UpdateTopic(store, root_id, answer);
-                   });
+  return store.Ask(
+      {"likeTopic", kMember | kOnce, kLikeTopicAnswered, {}, {}, "like " + topic.id},
+      {{"topic_sn", topic.id}, {"channel_sn", topic.channel_id}, {"like_type", like_type}},
+      [=, &store, root_id = topic.root_id](Answer& answer) {
+        answer.node.WriteField("liked", like_type >= 0);
+        UpdateTopic(store, root_id, answer);
+      });
 }
 
 CallHandle getTopicLikerList(GameCenter& store, const Topic& topic, int32_t max_count,

@@ -31,7 +31,7 @@ class Post : public Record<Post, ContentData> {
   std::string tag_id;
   RefPtr<UserDataLite> poster = MakeRef<UserDataLite>();
   std::vector<LikeCount> like_types;
-  std::string edition;  // of all its parts; who answers or likes it names the one they have seen
+  std::string edition;  // of all its parts
 
   bool blocked = false;  // the user doesn't want to see it
 };
@@ -48,10 +48,9 @@ class Topic : public Record<Topic, ContentData> {
   bool is_edited = false;  // and may have said something else when others answered
   RefPtr<UserDataLite> sender = MakeRef<UserDataLite>();
   std::vector<LikeCount> like_types;
-  std::string edition;  // of its words; who answers or likes it names the one that they have seen
+  std::string edition;  // of its words
 
   GCArray<Topic> replies;
-  std::string root_edition;  // of a reply that is being written: what it answers
 };
 
 // A chat or post that the user keeps.
@@ -99,7 +98,6 @@ class VoteEvent : public Record<VoteEvent> {
   bool multi_vote = false;
   bool notif_status = false;
   GCArray<VoteOption> options;
-  std::string edition;  // of the question; who votes names the one that they have seen
 };
 
 }  // namespace quorli

@@ -80,7 +80,6 @@ inline constexpr auto kFields<VoteEvent> = std::tuple{
     Field{"multi_vote", &VoteEvent::multi_vote, kSaved},
     Field{"notif_status", &VoteEvent::notif_status, kSaved},
     Field{"options", &VoteEvent::options, kSaved},
-    Field{"edition", &VoteEvent::edition, kSaved},
 };
 
 }  // namespace quorli

@@ -87,7 +87,6 @@ class Quiz : public Record<Quiz> {
   std::string image;  // addresses
   std::string video;
   std::string description;
-  std::string edition;  // who tells its author what they think names the one they have seen
   GCArray<QuizOption> options;
 };
 

@@ -63,7 +63,6 @@ inline constexpr auto kFields<Quiz> = std::tuple{
     Field{"image", &Quiz::image},
     Field{"vedio", &Quiz::video},
     Field{"description", &Quiz::description},
-    Field{"edition", &Quiz::edition},
     Field{"quizOptionList", &Quiz::options},
 };
 

@@ -512,14 +512,6 @@ std::string CustomUI::GetInput() const {
   return input;
 }
 
-void CustomUI::AwaitSave(const CallHandle& call, ReplyHandler handler) {
-  // Whoever has given up the change meanwhile sees what was there before.
-  call.AfterDoubt(DuringVisit([this, saved = GetInput()](const Reply&) {
-    if (HasUnsavedInput()) known_input_ = saved;
-  }));
-  Await(call, std::move(handler));
-}
-
 void CustomUI::Discard(std::function<void()> action) {
   const std::vector<CustomUI*> forms = GetForms(*this);
   if (std::ranges::none_of(forms, &CustomUI::HasUnsavedInput)) return action();

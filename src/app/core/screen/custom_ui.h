@@ -142,8 +142,6 @@ class CustomUI : public HandlerUI {
   // Call this when the screen has filled in its fields itself, or has saved them.
   void RememberInput() { known_input_.reset(); }
   bool HasUnsavedInput() const { return known_input_ && GetInput() != *known_input_; }
-  // Awaits the call that saves the form. What turns out to be saved after all isn't lost, either.
-  void AwaitSave(const CallHandle& call, ReplyHandler handler);
   // For other ways to leave a form: runs the action, but asks first when input would be lost.
   void Discard(std::function<void()> action);
 

@@ -18,16 +18,7 @@ void RunAll(const std::deque<std::function<void()>>& actions) {
 // --- Answers ---
 
 void HandlerUI::Await(const CallHandle& call, ReplyHandler handler) {
-  const auto doubt = std::make_shared<MessageBoxRequest>();
-  call.Then(DuringVisit([=, this](const Reply& reply) {
-    handler(reply);
-    if (reply.in_doubt() && GetQuestion()) *doubt = *GetQuestion();
-  }));
-  call.AfterDoubt(DuringVisit([=, this](const Reply& reply) {
-    if (!GetQuestion() || *GetQuestion() != *doubt) return;
-    WithdrawQuestion();
-    handler(reply);
-  }));
+  call.Then(DuringVisit(std::move(handler)));
 }
 
 void HandlerUI::Await(const RefPtr<UploadState>& upload, ReplyHandler handler) {

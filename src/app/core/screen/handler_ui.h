@@ -53,9 +53,7 @@ class ResultHandler {
 class HandlerUI : public UI {
  public:
   // --- Answers ---
-  // A call that the store has refused to send runs the handler with a failure. When nobody knew
-  // what had become of it, and it turns out to be done while the handler's message box still says
-  // so, the handler runs again in its place.
+  // A call that the store has refused to send runs the handler with a failure.
   void Await(const CallHandle& call, ReplyHandler handler);
   void Await(const RefPtr<UploadState>& upload, ReplyHandler handler);
   // The handler doesn't run when the user picks nothing.

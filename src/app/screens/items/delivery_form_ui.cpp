@@ -106,7 +106,7 @@ void DeliveryFormUI::Save() {
     ScrollToControl(GetField(field));
     return Tell(complaint);
   }
-  AwaitSave(SaveChanges(opened_, draft), [this](const Reply& reply) {
+  Await(SaveChanges(opened_, draft), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::DeliveryNotSaved));
     Tell(delivery_ ? Text::DeliveryChanged : Text::DeliveryOrdered, [this] { SlideBack(); });
   });

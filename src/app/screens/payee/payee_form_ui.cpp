@@ -162,7 +162,7 @@ void PayeeFormUI::Save() {
   if (!has_agreed_) return ShowContract(payee, profile);
   const auto next = std::ranges::find_if(photos_, &PayeePhoto::NeedsUpload);
   if (next != photos_.end()) return Upload(*next);
-  AwaitSave(SaveChanges(opened_, draft), [this](const Reply& reply) { OnSent(reply); });
+  Await(SaveChanges(opened_, draft), [this](const Reply& reply) { OnSent(reply); });
 }
 
 bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {

@@ -134,8 +134,8 @@ void ProfileUI::Save() {
            {draft.email.empty() || IsValidEmail(draft.email), Text::InvalidEmail}})) {
     return;
   }
-  AwaitSave(SaveChanges(opened_, draft, is_photo_unsaved_ ? new_photo_.path() : ""),
-            [this](const Reply& reply) { OnSaved(reply); });
+  Await(SaveChanges(opened_, draft, is_photo_unsaved_ ? new_photo_.path() : ""),
+        [this](const Reply& reply) { OnSaved(reply); });
 }
 
 void ProfileUI::OnSaved(const Reply& reply) {

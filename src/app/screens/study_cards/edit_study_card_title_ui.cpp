@@ -36,8 +36,8 @@ void EditStudyCardTitleUI::Submit() {
   StudyCardList deck = opened_;
   deck.name = TrimBlanks(name_->text());
   if (!CheckForm({{!deck.name.empty(), Text::EnterDeckName}})) return;
-  AwaitSave(SaveChanges(opened_, deck, channel_id_), [this, is_new = opened_.id.empty()](
-                                                         const Reply& reply) {
+  Await(SaveChanges(opened_, deck, channel_id_), [this,
+                                                  is_new = opened_.id.empty()](const Reply& reply) {
     if (!reply.ok()) {
       return Tell(ExplainFailure(reply, is_new ? Text::DeckNotCreated : Text::DeckNotRenamed));
     }

@@ -87,7 +87,7 @@ void EditStudyCardUI::Submit() {
                   {card.content.size() <= kMostContentBytes, Text::CardTooLong}})) {
     return;
   }
-  AwaitSave(SaveChanges(opened_, card), [this, is_new = card.id.empty()](const Reply& reply) {
+  Await(SaveChanges(opened_, card), [this, is_new = card.id.empty()](const Reply& reply) {
     if (!reply.ok()) {
       return Tell(ExplainFailure(reply, is_new ? Text::CardNotAdded : Text::CardNotSaved));
     }

@@ -5,17 +5,13 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/post.h"
-#include "app/backend/refusals.h"
 #include "app/core/drawing.h"
 #include "app/core/markup_links.h"
-#include "app/core/one_line.h"
 #include "app/core/refusal_text.h"
-#include "app/screens/topics/topic_calls.h"
 #include "kit/base/text_convert.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/look.h"
-#include "texts/common.h"
 #include "texts/topics.h"
 
 namespace quorli {
@@ -50,7 +46,6 @@ void EditTopicUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> edited, RefPtr
   edit_->SetCaret(edit_->text().size());
   ShowPicture(edited_ && !edited_->image_path.empty());
   opened_ = edited_ ? *edited_ : Topic();
-  if (root_) opened_.root_edition = root_->edition;
   opened_ = BuildTopic();
 }
 
@@ -84,7 +79,6 @@ Topic EditTopicUI::BuildTopic() const {
   Topic topic;
   topic.id = opened_.id;
   topic.root_id = root_ ? root_->id : opened_.root_id;
-  topic.root_edition = opened_.root_edition;
   topic.text = MarkupEdited(TrimBlanks(edit_->text()), edited_ ? edited_->text : "");
   if (!sections_.IsShown("PicturePanel")) return topic;
   topic.type = picture_.IsSet() ? ContentType::kPicture : opened_.type;
@@ -96,23 +90,12 @@ Topic EditTopicUI::BuildTopic() const {
 void EditTopicUI::Submit() {
   if (!CheckForm({{!TrimBlanks(edit_->text()).empty(), Text::TopicIsEmpty}})) return;
   picture_.Upload([this] {
-    AwaitSave(SaveChanges(channel_, opened_, BuildTopic()), [this](const Reply& reply) {
-      if (reply.Is(CommonRefusal::kOutdated) && opened_.id.empty()) return ShowNewTopic();
+    Await(SaveChanges(channel_, opened_, BuildTopic()), [this](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotSent));
       FinishWith(DialogResult::kOk);
       SetVisible(false);
     });
   });
-}
-
-// The topic says something else than the user has answered. What they have written stays.
-void EditTopicUI::ShowNewTopic() {
-  Await(getTopicList(*GetGameCenter(), *channel_, root_.get(), GetPageCovering(root_->replies)),
-        [this](const Reply& reply) {
-          if (!reply.ok()) return Tell(ExplainFailure(reply, Text::TopicNotSent));
-          opened_.root_edition = root_->edition;
-          Tell(GetText(Text::AnswersOtherWords, MakeLine(StripMarkup(root_->text), 300)));
-        });
 }
 
 }  // namespace quorli

@@ -23,7 +23,6 @@ class EditTopicUI final : public DialogUI {
   void FitTextEdit();
   void DrawPicture() const;
   void Submit();
-  void ShowNewTopic();
   Topic BuildTopic() const;
 
   RefPtr<Channel> channel_;

@@ -23,7 +23,7 @@ inline bool MayHaveMore(const GCArray<Topic>& known) {
 }
 
 // Topics know only one kind of like. The lists follow kLikeTopicAnswered. A refused one may be
-// gone, or say something else.
+// gone.
 inline void LikeTopic(CustomListBase& screen, const Topic& topic) {
   screen.Await(likeTopic(*GetGameCenter(), topic, 0), [&screen](const Reply& reply) {
     if (reply.ok()) return;

@@ -8,9 +8,9 @@
 #include "app/backend/records/member_markup.h"
 #include "app/backend/refusals.h"
 #include "app/core/refusal_text.h"
+#include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
 #include "app/screens/chat/messages/vote_markup.h"
-#include "app/screens/chat/session/announcement.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "app/screens/votes/vote_edit_ui.h"
@@ -56,12 +56,11 @@ void RoomVotes::RefreshInView(float seconds) {
 
 void RoomVotes::MakeVote() {
   editor_->SetVote(nullptr, screen_.channel());
-  const Announcement announcement(screen_);
-  editor_->on_made_after_all = [=](const VoteEvent& vote) {
-    announcement.SendAfterDoubt(BuildVoteMessage(vote));
-  };
-  screen_.SlideOutTo(*editor_,
-                     [=, this] { announcement.Share(BuildVoteMessage(*editor_->vote())); });
+  screen_.SlideOutTo(*editor_, [this] {
+    ChatMessageDraft message;
+    message.text = BuildVoteMessage(*editor_->vote());
+    screen_.ShareDraft(message);
+  });
 }
 
 bool RoomVotes::OnLink(MessageItem&, const std::string& link) {

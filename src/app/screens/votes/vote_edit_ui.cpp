@@ -138,13 +138,7 @@ void VoteEditUI::Submit() {
            {is_endless || IsEarlier(LocalTimeNow(), deadline_), Text::VoteDeadlinePassed}})) {
     return;
   }
-  const CallHandle call = SaveChanges(opened_, *draft);
-  if (!vote_ && on_made_after_all) {
-    call.AfterDoubt([tell = on_made_after_all](const Reply& reply) {
-      if (const auto* const made = reply.Data<RefPtr<VoteEvent>>()) tell(**made);
-    });
-  }
-  AwaitSave(call, [this](const Reply& reply) {
+  Await(SaveChanges(opened_, *draft), [this](const Reply& reply) {
     const auto* const stored = reply.Data<RefPtr<VoteEvent>>();
     if (!reply.ok() || !stored) return Tell(ExplainFailure(reply, Text::VoteNotSaved));
     vote_ = *stored;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <ctime>
-#include <functional>
 #include <memory>
 
 #include "app/backend/edits.h"
@@ -32,8 +31,6 @@ class VoteEditUI final : public CustomUI {
   void SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel);
   // After kOk: the vote as the server has stored it.
   const RefPtr<VoteEvent>& vote() const { return vote_; }
-  // A new vote that nobody knew of turns out to be made. The user may have left by then.
-  std::function<void(const VoteEvent& vote)> on_made_after_all;
 
  private:
   void PickDate();

@@ -112,9 +112,8 @@ void VoteResultUI::Rebuild() {
   const bool may_vote = MayVote(*vote_);
   options_panel_->SetPickable(may_vote);
   Require("SubmitButton")->SetVisible(may_vote);
-  // It may ask something else, or have become a single choice.
-  const bool is_same = std::exchange(shown_edition_, vote_->edition) == vote_->edition;
-  if (!may_vote || !is_same || (!vote_->multi_vote && ticked_.size() > 1)) ticked_.clear();
+  // It may have become a single choice meanwhile.
+  if (!may_vote || (!vote_->multi_vote && ticked_.size() > 1)) ticked_.clear();
 }
 
 void VoteResultUI::SetMarkup(const char* name, const std::string& markup) {

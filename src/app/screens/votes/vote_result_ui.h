@@ -63,7 +63,6 @@ class VoteResultUI final : public CustomUI {
   static constexpr int kNoRow = -1;
   int chosen_row_ = kNoRow;       // with the keys
   std::set<std::string> ticked_;  // ids of options, so that ticks outlast a refresh
-  std::string shown_edition_;     // of the vote
   bool needs_refresh_ = false;
 };
 

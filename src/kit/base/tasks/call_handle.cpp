@@ -10,7 +10,6 @@ namespace quorli {
 
 struct CallHandle::State {
   std::vector<ReplyHandler> handlers;
-  std::vector<ReplyHandler> handlers_after_doubt;
   std::optional<Reply> reply;
 };
 
@@ -33,21 +32,11 @@ void CallHandle::Then(ReplyHandler handler) const {
   });
 }
 
-void CallHandle::AfterDoubt(ReplyHandler handler) const {
-  const bool may_be_in_doubt = state_ && (!state_->reply || state_->reply->in_doubt());
-  if (may_be_in_doubt) state_->handlers_after_doubt.push_back(std::move(handler));
-}
-
 bool CallHandle::HasHandlers() const { return state_ && !state_->handlers.empty(); }
 
 void CallHandle::Finish(const Reply& reply) const {
-  const bool was_in_doubt = state_->reply && state_->reply->in_doubt();
   state_->reply = reply;
   for (const ReplyHandler& handler : std::exchange(state_->handlers, {})) handler(reply);
-  if (reply.in_doubt()) return;
-  for (const ReplyHandler& handler : std::exchange(state_->handlers_after_doubt, {})) {
-    if (was_in_doubt && reply.ok()) handler(reply);
-  }
 }
 
 CallHandle RunningCall::Get() const {

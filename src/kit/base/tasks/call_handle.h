@@ -50,8 +50,6 @@ class CallHandle {
   // The handler runs once, after the program has taken in the answer, and never before Then
   // returns. Screens use Await instead, which also drops the handler when the user leaves.
   void Then(ReplyHandler handler) const;
-  // The handler runs when the reply was in doubt, and the call turns out to be done.
-  void AfterDoubt(ReplyHandler handler) const;
   bool HasHandlers() const;
   void Finish(const Reply& reply) const;
 

@@ -360,15 +360,6 @@ bool UI::ShowMessageBox(MessageBoxRequest request) {
   return true;
 }
 
-const MessageBoxRequest* UI::GetQuestion() const {
-  return message_box_ && message_box_->IsVisible() ? &message_box_->request() : nullptr;
-}
-
-void UI::WithdrawQuestion() {
-  message_box_->SetRequest({});
-  message_box_->SetVisible(false);
-}
-
 void UI::AskNextQuestion() {
   if (questions_.empty()) return;
   MessageBoxRequest request = std::move(questions_.front());

@@ -142,10 +142,6 @@ class UI {
   // Asks with the message box; several questions wait for each other. False for one that is already
   // asked.
   bool ShowMessageBox(MessageBoxRequest request);
-  // Null while nothing is asked.
-  const MessageBoxRequest* GetQuestion() const;
-  // Closes the message box unanswered.
-  void WithdrawQuestion();
   // Delivered at once; this screen is asked first. Whether a screen handled it.
   bool SendEvent(UIEventId id, int64_t value = 0, std::any data = {});
 

@@ -122,26 +122,6 @@ TEST_F(ChannelPageTest, ARefusedEditLosesNothingAndChangesNothing) {
   EXPECT_EQ(channel_->name, "存股小島");
 }
 
-TEST_F(ChannelPageTest, WhoHasGivenUpAnEditLosesNothingWhenItTurnsOutToBeSaved) {
-  server_.idempotency = "first";
-  channel_->price = 300;
-  Edit();
-  Field("Edit0").SetText("存股小島二號");
-  Press("SubmitButton");
-  Answer("searchChannels", R"("channel_list":[{"id":"7"}])");
-  while (!page_.GetQuestion()) {
-    server_.Fail("submitChannel");
-    stage_.Wait(1);
-    store_.Update(0);
-  }
-  EXPECT_EQ(ReadMessage(), GetText(Text::NotKnownYet));
-  page_.SetEditMode(false);
-  stage_.Wait(11);
-  store_.Update(0);
-  Answer("submitChannel");
-  EXPECT_FALSE(page_.HasUnsavedInput());
-}
-
 TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
   Show(nullptr);
   Field("Edit0").SetText("存股小島二號");

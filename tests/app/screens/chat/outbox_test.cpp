@@ -123,9 +123,10 @@ TEST_F(OutboxTest, WhatIsCancelledDoesNotComeBackAfterACrash) {
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
 }
 
-TEST_F(OutboxTest, ReadsTheKindsAsTheyWereSaved) {
+TEST_F(OutboxTest, ReadsWhatOlderProgramsHaveSaved) {
   DocNode saved;
   ASSERT_TRUE(saved.ReadXml(R"(<outbox><message><kind>2</kind><record/></message>
+      <cancelled><kind>3</kind><record/></cancelled>
       <message><kind>3</kind><record><text>notes</text></record></message></outbox>)"));
   outbox_.ReadNode(saved);
   const auto unsent = outbox_.GetMessages({OutboxAddress::Kind::kMaterials});

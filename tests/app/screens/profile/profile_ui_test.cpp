@@ -155,37 +155,25 @@ TEST_F(ProfileTest, KeepsWhatTheUserWritesUntilTheyGiveUp) {
   EXPECT_EQ(Field(1).text(), "小小雪");
 }
 
-// The user has gone on before anybody knew.
-TEST_F(ProfileTest, NothingIsLostOfWhatTurnsOutToBeSaved) {
-  enum class User { kWaits, kGivesUp, kWritesOn };
+TEST_F(ProfileTest, ShowsWhatTurnsOutToBeSaved) {
   server_.idempotency = "first";
-  for (const User user : {User::kWaits, User::kGivesUp, User::kWritesOn}) {
-    const std::string name = "大雪" + std::to_string(static_cast<int>(user));
-    Press(OptionButton::kEdit);
-    Field(1).SetText(name);
-    Save();
-    while (page_.notices.empty()) {
-      ASSERT_TRUE(server_.Find("modifyUserData"));
-      server_.Fail("modifyUserData");
-      stage_.Wait(1);
-      store_.Update(0);
-    }
-    EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::NotKnownYet)));
-    const auto give_up = [&] {
-      Press(OptionButton::kCancel);
-      stage_.Wait(1);
-      return stage_.Do("click=YesButton");
-    };
-    if (user == User::kGivesUp) EXPECT_TRUE(give_up());
-    if (user == User::kWritesOn) Field(1).SetText("小寒");
-    stage_.Wait(11);
+  Press(OptionButton::kEdit);
+  Field(1).SetText("大雪");
+  Save();
+  while (page_.notices.empty()) {
+    ASSERT_TRUE(server_.Find("modifyUserData"));
+    server_.Fail("modifyUserData");
+    stage_.Wait(1);
     store_.Update(0);
-    Answer("modifyUserData", R"("user":{"name":")" + name + R"("})");
-    EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::DoneAfterAll)));
-    if (user != User::kGivesUp) EXPECT_EQ(give_up(), user == User::kWritesOn);
-    EXPECT_EQ(Field(1).text(), name);
-    EXPECT_FALSE(Field(1).pickable());
   }
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::NotKnownYet)));
+  Press(OptionButton::kCancel);
+  Do("click=YesButton");
+  stage_.Wait(11);
+  store_.Update(0);
+  Answer("modifyUserData", R"("user":{"name":"大雪"})");
+  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::DoneAfterAll)));
+  EXPECT_EQ(Field(1).text(), "大雪");
 }
 
 TEST_F(ProfileTest, SendsANewPhotoOnlyWithTheFormItWasChosenFor) {

@@ -153,13 +153,6 @@ TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
   EXPECT_EQ(Sent("submitQuizResponse", "quiz_id"), "q1");
   EXPECT_EQ(Sent("submitQuizResponse", "response_ans"), "2");
   EXPECT_EQ(Sent("submitQuizResponse", "reason"), "tasty");
-  Answer("submitQuizResponse", R"("state":13)");
-  Answer("getQuizList",
-         R"("list":[{"id":"b1","quizlist":[{"id":"q1","text":"vegetable?","edition":"2"}]}])");
-  EXPECT_EQ(ReadMessage(), GetText(Text::AnswersOtherWords, "vegetable?"));
-  Click("SubmitButton");
-  EXPECT_EQ(Sent("submitQuizResponse", "seen_edition"), "2");
-  EXPECT_EQ(Sent("submitQuizResponse", "reason"), "tasty");
   Answer("submitQuizResponse");
   EXPECT_FALSE(Sees("SubmitButton"));
 }

@@ -185,36 +185,6 @@ TEST_F(TopicsTest, AnOpenTopicShowsWhatOthersReply) {
   EXPECT_TRUE(Sees("black"));
 }
 
-TEST_F(TopicsTest, NobodyAnswersWhatTheyHaventSeen) {
-  OpenThread(R"("text":"tea","edition":"0")");
-  const auto change = [this](const char* text, const char* edition) {
-    Answer("getTopicList", R"("info":)" + Json(100, R"("text":")" + std::string(text) +
-                                                        R"(","edition":")" + edition + "\""));
-  };
-  stage_.Wait(20);
-  change("coffee", "1");
-  EXPECT_TRUE(Sees("coffee"));
-  Press(OptionButton::kAction);
-  Do("type=me");
-  stage_.Wait(20);
-  change("money", "2");
-  Click("SubmitButton");
-  EXPECT_EQ(Sent("sendTopic", "seen_edition"), "1") << "it stood there when they began";
-  Answer("sendTopic", R"("state":13)");
-  change("more money", "3");
-  EXPECT_EQ(ReadMessage(), GetText(Text::AnswersOtherWords, "more money"));
-  Click("SubmitButton");
-  EXPECT_EQ(Sent("sendTopic", "seen_edition"), "3");
-  EXPECT_EQ(Sent("sendTopic", "text"), "me");
-  Answer("sendTopic", R"("info":)" + Json(102, R"("root_id":"100","text":"me")"));
-
-  ClickOnFirstRow("TopicContentUI", "RightButton");
-  EXPECT_EQ(Sent("likeTopic", "seen_edition"), "3");
-  Answer("likeTopic", R"("state":13)");
-  change("all the money", "4");
-  EXPECT_TRUE(Sees("all the money"));
-}
-
 TEST_F(TopicsTest, NothingOfBlockedPeopleIsThere) {
   const auto by = [](const char* uid, const char* text) {
     return R"("sender":{"uid":")" + std::string(uid) + R"("},"text":")" + text + "\"";

@@ -40,6 +40,15 @@ class VotesTest : public ChatTest {
     Do("click=去投票");
     Screen("VoteResultUI");
   }
+  // Until the user reads that nobody knows what has become of it.
+  void LoseAll(const char* call) {
+    while (server_.FindNext(call)) {
+      server_.Fail(call);
+      stage_.Wait(1);
+      store_.Update(0);
+    }
+    EXPECT_EQ(ReadMessage(), GetText(Text::NotKnownYet));
+  }
   void Tick(int row) {
     const Rect rows = Screen("VoteResultUI").Require("ItemPanel")->bounds();
     ClickAt(rows.left + 200, rows.top + rows.height() * (2 * row + 1) / 6);
@@ -87,50 +96,33 @@ TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
   EXPECT_THAT(Sent("sendChat", "text"), HasSubstr("吃&lt;b&gt;什麼"));
 }
 
-// Its maker still reads that nobody knows, has closed that and saves it again, or has left the
-// form.
-TEST_F(VotesTest, AVoteThatTurnsOutToBeMadeIsAnnouncedOnce) {
-  enum class Maker { kReads, kSavesAgain, kHasLeft };
+// Its maker has read that nobody knows, and saves it again.
+TEST_F(VotesTest, AVoteWhoseAnswerWasLostIsAnnouncedOnce) {
   server_.idempotency = "first";
   OpenRoom();
   Answer("getChatList");
-  const auto waits = [&](const char* call) { return std::ranges::count(server_.waiting(), call); };
-  for (const Maker maker : {Maker::kReads, Maker::kSavesAgain, Maker::kHasLeft}) {
-    Do("click=PlusButton");
-    stage_.Wait(0.5f);
-    Do("click=" + GetText(Text::StartVote));
-    const CustomUI& form = Screen("VoteEditUI");
-    for (const char* action :
-         {"type=吃什麼", "key=enter", "type=麵", "key=enter", "type=飯", "click=SubmitButton"}) {
-      Do(action);
-    }
-    while (!form.GetQuestion()) {
-      ASSERT_EQ(waits("submitVoteEvent"), 1);
-      server_.Fail("submitVoteEvent");
-      stage_.Wait(1);
-      store_.Update(0);
-    }
-    EXPECT_EQ(form.GetQuestion()->text, GetText(Text::NotKnownYet));
-    if (maker != Maker::kReads) Do("click=OkButton");
-    if (maker == Maker::kHasLeft) {
-      Do("click=CancelButton");
-      Do("click=YesButton");
-    }
-    stage_.Wait(11);
-    store_.Update(0);
-    Answer("submitVoteEvent", R"("event":)" + VoteJson());
-    stage_.Wait(1);
-    if (maker == Maker::kSavesAgain) {
-      Do("click=SubmitButton");
-      Answer("submitVoteEvent", R"("event":)" + VoteJson());
-      stage_.Wait(1);
-    }
-    EXPECT_TRUE(chat_.IsVisible());
-    ASSERT_EQ(waits("sendChat"), 1);
-    EXPECT_EQ(FindVoteId(Sent("sendChat", "text")), "9");
-    Answer("sendChat", R"("chat_info":{"id":"1009","seq":9})");
-    EXPECT_EQ(waits("sendChat"), 0);
+  Do("click=PlusButton");
+  stage_.Wait(0.5f);
+  Do("click=" + GetText(Text::StartVote));
+  stage_.Wait(1);
+  for (const char* action :
+       {"type=吃什麼", "key=enter", "type=麵", "key=enter", "type=飯", "click=SubmitButton"}) {
+    Do(action);
   }
+  const auto get_name = [this] {
+    const std::string& headers = server_.Find("submitVoteEvent")->header_text;
+    return headers.substr(0, headers.find('\n'));
+  };
+  const std::string name = get_name();
+  LoseAll("submitVoteEvent");
+  Do("click=SubmitButton");
+  EXPECT_EQ(get_name(), name);
+  Answer("submitVoteEvent", R"("event":)" + VoteJson());
+  stage_.Wait(1);
+  EXPECT_TRUE(chat_.IsVisible());
+  EXPECT_EQ(FindVoteId(Sent("sendChat", "text")), "9");
+  Answer("sendChat", R"("chat_info":{"id":"1009","seq":9})");
+  EXPECT_FALSE(server_.FindNext("sendChat"));
 }
 
 TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
@@ -240,21 +232,6 @@ TEST_F(VotesTest, ASingleTickMovesAndOutlastsARefresh) {
   EXPECT_EQ(ReadMessage(), GetText(Text::VoteIsOver));
 }
 
-TEST_F(VotesTest, NobodyVotesOnAQuestionThatTheyHaventSeen) {
-  OpenVote(R"("edition":"1",)");
-  Tick(0);
-  Do("click=SubmitButton");
-  EXPECT_EQ(Sent("vote", "seen_edition"), "1");
-  Answer("vote", R"("state":13)");
-  Answer("getVoteEventList", R"("list":[)" + VoteJson(R"("edition":"2",)") + "]");
-  Do("click=OkButton");
-  Do("click=SubmitButton");
-  EXPECT_EQ(std::ranges::count(server_.waiting(), "vote"), 0) << "the choice was for another one";
-  Tick(0);
-  Do("click=SubmitButton");
-  EXPECT_EQ(Sent("vote", "seen_edition"), "2");
-}
-
 TEST_F(VotesTest, SeveralTicksToggleAndTheBarsAreFetchedAfterVoting) {
   OpenVote(R"("multi_vote":1,)");
   for (const int row : {2, 1, 0, 1}) Tick(row);
@@ -278,14 +255,7 @@ TEST_F(VotesTest, AVoteWhoseAnswerWasLostIsShownOnceItIsKnown) {
   OpenVote();
   Tick(0);
   Do("click=SubmitButton");
-  const CustomUI& page = Screen("VoteResultUI");
-  while (!page.GetQuestion()) {
-    ASSERT_THAT(server_.waiting(), testing::Contains("vote"));
-    server_.Fail("vote");
-    stage_.Wait(1);
-    store_.Update(0);
-  }
-  Do("click=OkButton");
+  LoseAll("vote");
   stage_.Wait(11);
   while (std::ranges::count(server_.waiting(), "getVoteEventList"))
     server_.Fail("getVoteEventList");
@@ -293,7 +263,7 @@ TEST_F(VotesTest, AVoteWhoseAnswerWasLostIsShownOnceItIsKnown) {
   Answer("vote");
   Answer("getVoteEventList",
          R"("list":[{"id":"9","options":[{"id":"91","text":"麵","votes":2,"user_voted":1}]}])");
-  EXPECT_FALSE(page.Require("SubmitButton")->visible());
+  EXPECT_FALSE(Screen("VoteResultUI").Require("SubmitButton")->visible());
 }
 
 TEST_F(VotesTest, EditingKeepsWhatTheFormDoesNotShow) {

@@ -52,7 +52,7 @@ void EditAvatarUI::Send() {
     Subscriber draft = opened_;
     draft.nickname = nickname_->text();
     draft.channel_thumbnail = picture_.IsSet() ? picture_.image_url() : avatar_.image_path;
-    AwaitSave(SaveChanges(opened_, draft), [=, this](const Reply& reply) {
+    Await(SaveChanges(opened_, draft), [=, this](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::NicknameNotSaved));
       UpdateRecords(draft);
       FinishWith(DialogResult::kOk);

@@ -279,8 +279,8 @@ void ChannelForm::Submit() {
 
 void ChannelForm::Send() {
   picture_.Upload([this] {
-    screen_.AwaitSave(SaveChanges(opened_, *BuildChannel()),
-                      [this](const Reply& reply) { OnSent(reply); });
+    screen_.Await(SaveChanges(opened_, *BuildChannel()),
+                  [this](const Reply& reply) { OnSent(reply); });
   });
 }
 

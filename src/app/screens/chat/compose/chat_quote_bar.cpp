@@ -11,10 +11,8 @@ ChatQuoteBar::ChatQuoteBar(KW_Project& project)
   panel_.on_after_draw = [this] { Draw(); };
 }
 
-// A post may say something else while the answer is written.
 void ChatQuoteBar::SetQuote(const MessageRecord& record) {
-  const MessageRecord seen = record.post ? MakeRef<Post>(*record.post) : record;
-  quote_ = seen ? std::make_unique<ChatQuote>(seen, seen.channel_id()) : nullptr;
+  quote_ = record ? std::make_unique<ChatQuote>(record, record.channel_id()) : nullptr;
   panel_.SetVisible(quote_ != nullptr);
   close_button_.SetVisible(quote_ != nullptr);
 }

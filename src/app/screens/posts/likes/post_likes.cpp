@@ -49,25 +49,24 @@ bool PostLikes::OnTap(const MessageHit& hit) {
   } else if (hit.part != MessagePart::kLike) {
     return false;
   } else if (post->liked) {
-    Like(*post, kNoLike);
+    Like(post->id, kNoLike);
   } else {
-    ShowPicker(*post);
+    ShowPicker(post->id);
   }
   return true;
 }
 
-void PostLikes::Like(const Post& post, int32_t like_type) {
-  screen_.Await(likePost(*GetGameCenter(), post.id, like_type, post.edition),
-                [this](const Reply& reply) {
-                  if (!reply.ok()) screen_.ShowNotice(ExplainFailure(reply));
-                });
+void PostLikes::Like(const std::string& post_id, int32_t like_type) {
+  screen_.Await(likePost(*GetGameCenter(), post_id, like_type), [this](const Reply& reply) {
+    if (!reply.ok()) screen_.ShowNotice(ExplainFailure(reply));
+  });
 }
 
 // --- The picker ---
 
 // Above the pointer, or below it where the list ends.
-void PostLikes::ShowPicker(const Post& post) {
-  post_ = post;
+void PostLikes::ShowPicker(const std::string& post_id) {
+  post_id_ = post_id;
   emojis_ = GetEmojisInCategory(kLikeEmojiCategory);
   const int side = picker_.height();
   const int pointer = screen_.list().pointer().y;
@@ -123,7 +122,7 @@ bool PostLikes::ChooseByKey(KeyCode key) {
 void PostLikes::Pick(Point point) {
   HidePicker();
   for (size_t i = 0; i < emojis_.size(); ++i) {
-    if (GetCell(i).Contains(point)) Like(post_, emojis_[i]->id());
+    if (GetCell(i).Contains(point)) Like(post_id_, emojis_[i]->id());
   }
 }
 

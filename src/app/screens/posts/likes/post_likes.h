@@ -2,9 +2,9 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
-#include "app/backend/records/post.h"
 #include "app/core/screen/lazy_screen.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/session_part.h"
@@ -24,7 +24,7 @@ class PostLikes final : public SessionPart {
   void Reset() override { HidePicker(); }
 
  private:
-  void ShowPicker(const Post& post);
+  void ShowPicker(const std::string& post_id);
   // Returns whether it was shown.
   bool HidePicker();
   // In the window.
@@ -32,12 +32,12 @@ class PostLikes final : public SessionPart {
   void DrawPicker() const;
   void Pick(Point point);
   bool ChooseByKey(KeyCode key);
-  void Like(const Post& post, int32_t like_type);
+  void Like(const std::string& post_id, int32_t like_type);
 
   KW_Control& picker_;
   std::vector<EmojiPreset*> emojis_;
   std::optional<size_t> chosen_;  // emoji, with the keys
-  Post post_;                     // as it was when the picker was opened
+  std::string post_id_;           // that the picker is open for
   LazyScreen<PostLikeListUI> likers_{screen_};
 };
 

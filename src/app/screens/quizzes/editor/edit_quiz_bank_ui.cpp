@@ -61,9 +61,7 @@ void EditQuizBankUI::OnItemClick(QuizBankItem& item, int part) {
 void EditQuizBankUI::Attach(const RefPtr<QuizBank>& bank) {
   if (bank->question_count == 0) return Tell(Text::PostedBankHasNoQuestions);
   Confirm(GetText(Text::AskPostQuizBank, bank->name), [this, bank] {
-    const CallHandle call = updatePostQuizBank(*GetGameCenter(), bank->id, true);
-    call.AfterDoubt([tell = on_posted_after_all, bank](const Reply&) { tell(*bank); });
-    Await(call, [this, bank](const Reply& reply) {
+    Await(updatePostQuizBank(*GetGameCenter(), bank->id, true), [this, bank](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotPosted));
       chosen_ = bank;
       SlideBack(DialogResult::kOk);

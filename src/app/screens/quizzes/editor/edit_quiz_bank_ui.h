@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
 
@@ -21,8 +20,6 @@ class EditQuizBankUI final : public CustomListUI<QuizBankItem> {
   void SetChannel(std::string channel_id, Mode mode);
   // The bank that was posted.
   const RefPtr<QuizBank>& GetChosenBank() const { return chosen_; }
-  // Nobody knew whether it was, and the user may have left by then.
-  std::function<void(const QuizBank& bank)> on_posted_after_all;
 
   const char* GetClassName() const override { return "EditQuizBankUI"; }
   void BindControls(ContextObjects& context) override;

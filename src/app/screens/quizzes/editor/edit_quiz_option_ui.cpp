@@ -181,7 +181,7 @@ Quiz EditQuizOptionUI::BuildQuiz() const {
 }
 
 void EditQuizOptionUI::Send() {
-  AwaitSave(SaveChanges(opened_, BuildQuiz()), [this](const Reply& reply) {
+  Await(SaveChanges(opened_, BuildQuiz()), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuestionNotSaved));
     ShowNotice(Text::QuestionSaved);
     SlideBack(DialogResult::kOk);

@@ -67,7 +67,7 @@ void EditQzBankContentUI::Submit() {
                   {!bank.name.empty(), Text::EnterQuizBankName}})) {
     return;
   }
-  AwaitSave(SaveChanges(opened_, bank), [this, bank](const Reply& reply) { OnSaved(bank, reply); });
+  Await(SaveChanges(opened_, bank), [this, bank](const Reply& reply) { OnSaved(bank, reply); });
 }
 
 void EditQzBankContentUI::OnSaved(const QuizBank& bank, const Reply& reply) {

@@ -6,7 +6,6 @@
 #include "app/backend/game_center.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
-#include "app/screens/chat/session/announcement.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat/session/composer.h"
 #include "app/screens/chat/session/conversation.h"
@@ -32,6 +31,12 @@ std::string MakeLink(const std::string& bank_id, const std::string& title) {
 std::string MakeInvitation(const QuizBank& bank) {
   return GetText(Text::QuizInvitation, EscapeHtml(bank.name), bank.question_count) +
          MakeLink(bank.id, bank.name);
+}
+
+ChatMessageDraft MakeMessage(const std::string& markup) {
+  ChatMessageDraft message;
+  message.text = markup;
+  return message;
 }
 
 }  // namespace
@@ -64,12 +69,9 @@ bool RoomQuizzes::OnLink(MessageItem& item, const std::string& link) {
 
 void RoomQuizzes::ChooseBankToPost() {
   banks_->SetChannel(screen_.channel()->id, EditQuizBankUI::Mode::kAttach);
-  const Announcement announcement(screen_);
-  banks_->on_posted_after_all = [=](const QuizBank& bank) {
-    announcement.SendAfterDoubt(MakeInvitation(bank));
-  };
-  screen_.SlideOutTo(*banks_,
-                     [=, this] { announcement.Share(MakeInvitation(*banks_->GetChosenBank())); });
+  screen_.SlideOutTo(*banks_, [this] {
+    screen_.ShareDraft(MakeMessage(MakeInvitation(*banks_->GetChosenBank())));
+  });
 }
 
 void RoomQuizzes::ShowPostedBanks() {
@@ -98,10 +100,9 @@ void RoomQuizzes::Start(CustomUI& from, const std::string& bank_id) {
 
 // The result of a posted quiz goes into the channel's room.
 void RoomQuizzes::ShareResult(const std::string& markup) {
-  if (!screen_.is_board()) return Announcement(screen_).Share(markup);
+  const ChatMessageDraft draft = MakeMessage(markup);
+  if (!screen_.is_board()) return screen_.ShareDraft(draft);
   if (!linked_from_) return;
-  ChatMessageDraft draft;
-  draft.text = markup;
   screen_.FindPart<MessageMenu>()->channel_picker().SendToRooms(
       {linked_from_}, [draft](const OutboxAddress& room) { return MakeEntries(room, draft); });
 }

@@ -198,11 +198,9 @@ void ChatQuizUI::SendScore() {
       sendQuizLog(*GetGameCenter(), is_activity ? activity_id_ : bank_id_, score, is_activity,
                   reward ? reward->count : 0, reward ? static_cast<int32_t>(reward->type) : 0);
   // Also when the user has left.
-  const auto forget = [run = run_](const Reply& reply) {
+  call.Then([run = run_](const Reply& reply) {
     if (reply.answered()) run.DropSavedAnswers();
-  };
-  call.Then(forget);
-  call.AfterDoubt(forget);
+  });
   Await(call, [this, reward](const Reply& reply) {
     if (!reply.answered()) {
       return Confirm(reply.in_doubt() ? Text::QuizScoreInDoubt : Text::QuizScoreNotSent,

@@ -4,14 +4,10 @@
 
 #include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
-#include "app/backend/refusals.h"
-#include "app/core/one_line.h"
 #include "app/core/refusal_text.h"
-#include "app/screens/quizzes/loaded_questions.h"
 #include "app/screens/quizzes/quiz_text.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
-#include "texts/common.h"
 #include "texts/quizzes.h"
 
 namespace quorli {
@@ -45,24 +41,12 @@ void EditQuizResponseUI::Submit() {
   if (!CheckForm({{reason_->text().size() <= kMostQuizTextBytes, Text::QuizResponseTooLong}}))
     return;
   Await(submitQuizResponse(*GetGameCenter(), bank_id_, question_->id, answer_->value(),
-                           reason_->text(), question_->edition),
+                           reason_->text()),
         [this](const Reply& reply) {
-          if (reply.Is(CommonRefusal::kOutdated)) return ShowNewQuestion();
           if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizResponseNotSent));
           ShowNotice(Text::QuizResponseSent);
           SetVisible(false);
         });
-}
-
-// It asks something else than the user has answered. What they have written stays.
-void EditQuizResponseUI::ShowNewQuestion() {
-  Await(getQuizList(*GetGameCenter(), bank_id_), [this](const Reply& reply) {
-    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizResponseNotSent));
-    for (const RefPtr<Quiz>& question : GetLoadedQuestions()) {
-      if (question->id == question_->id) question_ = question;
-    }
-    Tell(GetText(Text::AnswersOtherWords, MakeLine(question_->text, 300)));
-  });
 }
 
 }  // namespace quorli

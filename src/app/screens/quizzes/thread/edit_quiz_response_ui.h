@@ -24,7 +24,6 @@ class EditQuizResponseUI final : public DialogUI {
 
  private:
   void Submit();
-  void ShowNewQuestion();
 
   std::string bank_id_;
   RefPtr<Quiz> question_;

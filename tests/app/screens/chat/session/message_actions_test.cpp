@@ -631,29 +631,6 @@ TEST_F(MessageActionsTest, RepliesToAPostInThePrivateRoom) {
   EXPECT_TRUE(chat_.IsVisible());
 }
 
-TEST_F(MessageActionsTest, AnAnswerToAPostWaitsUntilItsNewWordsWereSeen) {
-  const auto post = MakeRef<Post>();
-  post->id = "55";
-  post->channel_id = "7";
-  post->text = "clean the beach?";
-  post->edition = "1";
-  ASSERT_TRUE(chat_.OpenNestedSession(channel_, nullptr, post));
-  Do("wait=1");
-  Answer("joinChat", R"("session":{"id":"71","channel_id":"7","type":1,"creator":"1000000001"})");
-  post->text = "throw her out?";
-  post->edition = "2";
-  Write("yes");
-  EXPECT_EQ(GetParam("sendChat", "seen_edition"), "1") << "it stood there while they wrote";
-  Answer("sendChat", R"("state":13)");
-  Answer("getPostList", R"("post_list":[{"id":"55","text":"throw them out?","edition":"3"}])");
-  Do("wait=0.5");
-  Do("see=throw them out?");
-  EXPECT_EQ(CountWaiting("sendChat"), 0);
-  const OutboxAddress room{OutboxAddress::Kind::kRoom, "7", "71"};
-  store_.outbox().Retry(*store_.outbox().GetMessages(room).front());
-  EXPECT_EQ(GetParam("sendChat", "seen_edition"), "3");
-}
-
 TEST_F(MessageActionsTest, KeepsTheConversationInViewOfALongText) {
   Do("click=ChatPanel");
   GetEdit().InsertText(JoinText(std::vector<std::string>(200, "一行"), '\n'));
