@@ -323,6 +323,10 @@ void ApiClient::DropChanges() {
   }
 }
 
+void ApiClient::DropGuestChanges() {
+  std::erase_if(changes_, [](const auto& c) { return c->is_in_doubt && c->session.empty(); });
+}
+
 CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiParams& params,
                            AnswerHandler apply) {
   if (IsRefused(call)) return {};

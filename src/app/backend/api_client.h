@@ -135,6 +135,8 @@ class ApiClient : public Store {
   // Call it once a frame: it sends the changes again that have got no answer.
   void SendChangesAgain();
   void DropChanges();
+  // What a guest has asked for is no business of whoever signs in, such as another new account.
+  void DropGuestChanges();
 
   // Checks the answer, and hands it over.
   void Deliver(const AnswerHandler& handler, Answer& answer);

@@ -40,6 +40,7 @@ CallHandle GameCenter::signIn(AuthType type, const std::string& aid, const std::
   const bool is_under_way =
       session_state_ == SessionState::kSigningIn || IsSignedIn() || new_account_ || bind_account_;
   if (is_under_way) return {};
+  DropGuestChanges();
   has_renewed_ = false;
   const CallHandle outcome = CallHandle::Begin();
   sign_in_ = outcome;

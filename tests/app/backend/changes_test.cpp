@@ -133,6 +133,19 @@ TEST_F(ChangesTest, AFileWithoutAnAnswerHasNotArrived) {
   }
 }
 
+// The user has gone back to their own account since.
+TEST_F(ChangesTest, ARegistrationWhoseAnswerWasLostTakesNobodysPlace) {
+  SetClockForTest(now_);
+  store_->ResetSession();
+  Follow(store_->newAccount(AuthType::kMember, "mei@example.com", "secret12", "", /*test=*/false));
+  LoseAll("newAccount");
+  EXPECT_EQ(state_, Reply::kInDoubt);
+  SignIn();
+  Wait(20);
+  if (server_.FindNext("newAccount")) server_.Answer("newAccount", R"("user_sn":"1000000002")");
+  EXPECT_EQ(store_->GetUid(), "1000000001");
+}
+
 // The price has moved meanwhile; the first one counts.
 TEST_F(ChangesTest, AskedForAgainInDoubtItIsTheSameCall) {
   SetClockForTest(now_);
