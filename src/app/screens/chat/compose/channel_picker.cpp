@@ -26,7 +26,7 @@ bool IsSame(const std::vector<RefPtr<OutgoingMessage>>& message,
       message, entries, {}, [&](const auto& part) { return get_content(*part); }, get_content);
 }
 
-// Forwarded again, a message that hasn't left yet is the same one.
+// Forwarded again, a message that hasn't arrived yet is the same one.
 CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage& make_message) {
   Outbox& outbox = GetGameCenter()->outbox();
   const OutboxAddress address = OutboxAddress::Of(room);
@@ -36,7 +36,7 @@ CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage&
   for (const RefPtr<OutgoingMessage>& unsent : all) {
     std::vector<RefPtr<OutgoingMessage>> whole = all;
     std::erase_if(whole, [&](const auto& part) { return part != unsent && part->root != unsent; });
-    if (unsent->HasFailed() && IsSame(whole, entries)) return outbox.Retry(*unsent);
+    if (IsSame(whole, entries)) return outbox.Retry(*unsent);
   }
   return outbox.Send(address, std::move(entries));
 }

@@ -282,6 +282,8 @@ TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   };
   forward();
   EXPECT_FALSE(sees(GetText(Text::Forwarded)));
+  forward();
+  EXPECT_THAT(GetOutgoing(), testing::SizeIs(1)) << "it is still on its way";
   AnswerSent(41, "");
   EXPECT_TRUE(sees(GetText(Text::Forwarded)));
   forward();
