@@ -276,11 +276,12 @@ void ApiClient::SendChangesAgain() {
       WaitForAnswer(*change);
       continue;
     }
-    if (change->is_in_doubt) {
-      // With an empty checksum the server only tells what it remembers, and does nothing.
-      if (!change->CanBeAskedAbout()) continue;
-      change->request->SetParam("chsm", "");
+    if (change->is_in_doubt && !change->CanBeAskedAbout()) {
+      std::erase(changes_, change);  // it holds a whole file
+      continue;
     }
+    // With an empty checksum the server only tells what it remembers, and does nothing.
+    if (change->is_in_doubt) change->request->SetParam("chsm", "");
     SendChange(change, /*busy=*/false);
   }
 }

@@ -114,14 +114,15 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
 }
 
 TEST_F(ChangesTest, AFileWithoutAnAnswerHasNotArrived) {
-  // A large one takes two calls.
+  const TemporaryFolder folder;
+  const std::string photo = folder.Write("tea.png", "tea");
   for (const std::string_view lost : {"uploadFiles", "storage"}) {
     SetClockForTest(now_);
     std::optional<Reply> ended;
-    uploadFiles(*store_, "", AssetArchiveFile(), false, false)->call.Then([&](const Reply& reply) {
-      ended = reply;
-    });
-    if (lost == "storage") {
+    const bool is_large = lost == "storage";  // that takes two calls
+    uploadFiles(*store_, is_large ? "" : photo, is_large ? AssetArchiveFile() : "", false, false)
+        ->call.Then([&](const Reply& reply) { ended = reply; });
+    if (is_large) {
       server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
     }
     for (int tries = 0; tries < 40 && !ended; ++tries) {
@@ -130,6 +131,9 @@ TEST_F(ChangesTest, AFileWithoutAnAnswerHasNotArrived) {
     }
     ASSERT_TRUE(ended);
     EXPECT_FALSE(ended->in_doubt()) << lost;
+    const int owners = server_.Find(lost)->ref_count();
+    Wait(20);
+    EXPECT_LT(server_.Find(lost)->ref_count(), owners) << "many photos would fill the memory";
   }
 }
 
