@@ -77,6 +77,8 @@ class ApiClient : public Store {
 
   SessionState session_state() const { return session_state_; }
   bool IsSignedIn() const { return session_state_ == SessionState::kSignedIn; }
+  // Whether the server remembers what it has answered to a change.
+  bool knows_names() const { return knows_names_; }
 
   const Host& host() const { return host_; }
   // The present time as the server's clock has it, since this computer's may be hours off. It is
@@ -172,10 +174,10 @@ class ApiClient : public Store {
   bool IsForUser(Answer& answer);
 
   std::vector<std::shared_ptr<Change>> changes_;  // that have got no answer yet
-  bool knows_names_ = false;      // whether the server remembers what it has answered to a change
-  std::string saves_;             // how often records had been saved at the last answer
-  std::tm server_time_{};         // of the last answer
-  double server_time_heard_ = 0;  // when that came, by ClockSeconds
+  bool knows_names_ = false;
+  std::string saves_;                        // how often records had been saved at the last answer
+  std::tm server_time_{};                    // of the last answer
+  double server_time_heard_ = 0;             // when that came, by ClockSeconds
   const std::string* saved_form_ = nullptr;  // while SaveFetched makes its call
   std::string* form_key_ = nullptr;          // while AskOnce makes its call
   int64_t edition_ = 0;                      // of what forms make

@@ -429,6 +429,15 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   if (outcome) outcome.Finish(reply);
 }
 
+void Outbox::SendUnanswered() {
+  if (!store_.knows_names()) return;  // it might be there twice
+  for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
+    if (!message->HasFailed() || message->failure_.answered() || message->HasFiles()) continue;
+    message->state_ = State::kWaiting;
+    SendNext(message->address);
+  }
+}
+
 void Outbox::TakeOutArrived(const OutboxAddress& fetched) {
   for (const RefPtr<OutgoingMessage>& message : GetMessages(fetched)) {
     const OutboxAddress& address = message->address;
@@ -456,6 +465,7 @@ void Outbox::WriteNode(DocNode& node) const {
     child.WriteField("channel_id", message->address.channel_id);
     child.WriteField("id", message->address.id);
     child.WriteField("call_key", message->key_);
+    child.WriteField("failure", message->failure_.state);
     child.WriteField("follows", !IsFirstOfWhole(*message));
     child.WriteField("removes", message->removes);
     child.WriteField("picture_file", message->picture_file);
@@ -499,8 +509,8 @@ void Outbox::ReadNode(const DocNode& node) {
     const auto message =
         MakeRef<OutgoingMessage>(address, std::move(entry), follows ? root : nullptr);
     child.ReadField("call_key", message->key_);
+    child.ReadField("failure", message->failure_.state);
     message->state_ = State::kFailed;
-    message->failure_ = {Reply::kInDoubt};
     messages_.push_back(message);
     if (!follows) root = message;
   }

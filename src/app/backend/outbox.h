@@ -74,8 +74,8 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
 
 // Uploads and sends what the user has written, whichever screen is shown. Messages to one address
 // go one after the other, so that they arrive in order. They stay until the server has them or the
-// user cancels them; after a restart they are there as failed. Each keeps the name under which it
-// is sent, so nothing is there twice. What arrives although it was cancelled on its way is removed.
+// user cancels them, also over a restart. Each keeps the name under which it is sent, so nothing is
+// there twice. What arrives although it was cancelled on its way is removed.
 //
 // Every change posts the "list changed" event of the address's kind, with value 1 and no data.
 class Outbox {
@@ -99,6 +99,9 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
+  // Sends the texts again that got no answer, now or in an earlier run. Call it when the server is
+  // there again, and has said which rooms the user has.
+  void SendUnanswered();
   // Drops the messages that the fetched list has by now, although no answer said so. An empty
   // channel id stands for that of all boards.
   void TakeOutArrived(const OutboxAddress& fetched);

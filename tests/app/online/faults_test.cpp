@@ -172,7 +172,6 @@ TEST(FaultsTest, NothingIsSentForWhoeverHasSignedOut) {
   const OutboxAddress to = OutboxAddress::Of(*room);
   const OutboxEntry entry{to.MakeRecord()};
   entry.record->text = "Wait for me";
-  const auto has_failed = [&] { return client.store.outbox().GetMessages(to)[0]->HasFailed(); };
   const auto is_there = [&] {
     return !server.Query("SELECT id FROM chat WHERE text = 'Wait for me'").empty();
   };
@@ -186,9 +185,6 @@ TEST(FaultsTest, NothingIsSentForWhoeverHasSignedOut) {
   EXPECT_FALSE(is_there());
 
   ASSERT_TRUE(client.SignInAsReady());
-  ASSERT_EQ(client.store.outbox().GetMessages(to).size(), 1);
-  EXPECT_TRUE(has_failed());
-  client.store.outbox().Retry(*client.store.outbox().GetMessages(to)[0]);
   EXPECT_TRUE(client.WaitUntil(is_there));
 }
 
@@ -269,7 +265,7 @@ TEST_F(NextRunTest, KnowsWhichChangesWereSaved) {
     Restart();
     EXPECT_FALSE(outbox().GetMessages(board_).empty());
     ASSERT_TRUE(client_->SignInAsReady());
-    EXPECT_TRUE(WaitFor(outbox().Retry(*outbox().GetMessages(board_)[0])).ok())
+    EXPECT_TRUE(client_->WaitUntil([&] { return outbox().GetMessages(board_).empty(); }))
         << (removes ? "a removal" : "a change");
   }
 }

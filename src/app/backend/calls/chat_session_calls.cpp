@@ -2,8 +2,6 @@
 
 #include "app/backend/calls/chat_session_calls.h"
 
-#include <algorithm>
-
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/outbox.h"
@@ -23,26 +21,22 @@ using enum UIEventId;
 CallHandle getChatSessionList(GameCenter& store, const Channel* channel) {
   const std::string channel_id = channel ? channel->id : "";
   const float seconds = store.chat_sessions.countdown;
-  const CallHandle call = store.Fill(
-      store.chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
-      {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", store.hosted}},
-      [=, &store](Answer& answer) {
-        store.chat_sessions.MergeFromNode(answer.node, "session_list",
-                                          /*keep=*/!channel_id.empty());
-        for (const DocNode& node : answer.node.children()) {
-          ChatSession answered;
-          answered.ReadNode(node);
-          const RefPtr<ChatSession> known = store.chat_sessions.FindById(answered.id);
-          if (known) known->TakeUnreadCount(answered);
-        }
-        for (const RefPtr<ChatSession>& session : store.chat_sessions) {
-          store.JoinRoom(*session);
-          // Perhaps only the answer to a message was lost.
-          const auto unsent = store.outbox().GetMessages(OutboxAddress::Of(*session));
-          const bool has_failed = std::ranges::any_of(unsent, &OutgoingMessage::HasFailed);
-          if (has_failed) getChatList(store, *session, {});
-        }
-      });
+  const CallHandle call =
+      store.Fill(store.chat_sessions, {"getChatSessionList", kMember, kChatSessionListAnswered},
+                 {ApiParam::IfAny("channel_sn", channel_id), {"has_hidden", store.hosted}},
+                 [=, &store](Answer& answer) {
+                   store.chat_sessions.MergeFromNode(answer.node, "session_list",
+                                                     /*keep=*/!channel_id.empty());
+                   for (const DocNode& node : answer.node.children()) {
+                     ChatSession answered;
+                     answered.ReadNode(node);
+                     const RefPtr<ChatSession> known = store.chat_sessions.FindById(answered.id);
+                     if (known) known->TakeUnreadCount(answered);
+                   }
+                   for (const RefPtr<ChatSession>& session : store.chat_sessions)
+                     store.JoinRoom(*session);
+                   store.outbox().SendUnanswered();
+                 });
   if (channel) store.chat_sessions.countdown = seconds;  // the others aren't put off by it
   return call;
 }

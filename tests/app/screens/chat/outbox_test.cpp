@@ -164,6 +164,7 @@ TEST_F(OutboxTest, TakesOutWhatHasArrivedWithoutAnAnswer) {
     for (const bool has_arrived : {false, true}) {
       getChatSessionList(store_, nullptr);
       Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
+      getChatList(store_, *store_.chat_sessions.FindById("70"), {});
       Answer("getChatList",
              R"("chat_list":[)" + MakeOwn(5, "早安", has_arrived ? chat : "other") + "]");
       // The posts of all communities, and then those of one.
@@ -221,15 +222,21 @@ TEST_F(OutboxTest, SendsAgainUnderTheSameNameUnlessItWasRefused) {
   EXPECT_NE(GetName("sendChat"), name) << "the server would refuse that one again";
 }
 
-// After a lost line the messages of all rooms are outdated until somebody opens them.
-TEST_F(OutboxTest, LooksOnceIntoARoomThatIsClosed) {
-  Send(room_address_, "早安");
-  server_.Fail("sendChat");
-  room_->chat_list.is_outdated = true;
-  getChatSessionList(store_, nullptr);
-  Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
-  Answer("getChatList");
-  EXPECT_GT(store_.chat_sessions.countdown, 0) << "the list of rooms isn't due again";
+// Nobody looks for it in a room that they have left.
+TEST_F(OutboxTest, ATextGoesOutInTheNextRunUnlessItWasRefused) {
+  server_.idempotency = "first";
+  for (const bool is_refused : {true, false}) {
+    Send(room_address_, "早安");
+    const std::string name = GetName("sendChat");
+    server_.is_reached = is_refused;
+    is_refused ? Answer("sendChat", R"("state":5)") : server_.Fail("sendChat");
+    server_.is_reached = true;
+    Restart();
+    getChatSessionList(store_, nullptr);
+    Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
+    ASSERT_EQ(server_.FindNext("sendChat") == nullptr, is_refused);
+    if (!is_refused) EXPECT_EQ(GetName("sendChat"), name);
+  }
 }
 
 TEST_F(OutboxTest, DropsThePartsOfAMessageThatWasRemovedMeanwhile) {
