@@ -75,15 +75,6 @@ std::string MakeAddress(const Services& services, const std::string& token,
   return services.address + "files/" + token + "/" + EncodeName(name);
 }
 
-// Whether anything names the file, but for the answers to calls, which are kept for a day.
-bool IsNamed(Call& call) {
-  return std::ranges::any_of(FindTextColumns(call.database), [&](const auto& text) {
-    const auto& [table, column] = text;
-    return table != "answer" &&
-           call.Has("SELECT 1 FROM " + table + " WHERE instr(" + column + ", 'files/' || :_file)");
-  });
-}
-
 void Store(Call& call, const std::string& uid, const std::string& token, const UploadedFile& file) {
   std::filesystem::permissions(file.path, std::filesystem::perms(0600));
   std::filesystem::rename(file.path, call.services.folder + "/files/" + token);
@@ -126,33 +117,6 @@ std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind) {
   const std::string token = MakeToken();
   Store(call, call.asker, token, file);
   return MakeAddress(call.services, token, BaseName(file.name));
-}
-
-std::string FindToken(const Services& services, const std::string& address) {
-  const size_t start = services.address.size() + kFiles.size(), end = start + kTokenSize;
-  const bool is_file = address.starts_with(services.address + std::string(kFiles)) &&
-                       address.find('/', start) == end &&
-                       address.find_first_of("/?#", end + 1) == address.npos;
-  return is_file ? address.substr(start, kTokenSize) : "";
-}
-
-bool IsKeptHere(Call& call, const std::string& address) {
-  return address.empty() || address.starts_with("img/") ||
-         FindFile(call.database, call.services.folder, FindToken(call.services, address));
-}
-
-void DeleteUpload(Call& call, const std::string& address) {
-  const std::string token = FindToken(call.services, address);
-  call.Set("_file", token);
-  if (!call.Has("SELECT 1 FROM file WHERE token = :_file AND uid = asker()") || IsNamed(call)) {
-    return;
-  }
-  call.Change("DELETE FROM file WHERE token = :_file");
-  call.Change("DELETE FROM upload_ticket WHERE file = :_file");
-  call.after_commit.push_back([path = call.services.folder + "/files/" + token] {
-    std::error_code missing;
-    std::filesystem::remove(path, missing);
-  });
 }
 
 std::optional<StoredFile> FindFile(Database& database, const std::string& folder,

@@ -14,17 +14,6 @@ enum class FileKind { kAny, kPicture };
 // Moves an upload into the file store. Returns its address, which is public but unguessable.
 std::string StoreUpload(Call& call, const UploadedFile& file, FileKind kind);
 
-// The token in the address of a file that was uploaded here. Empty for any other address.
-std::string FindToken(const Services& services, const std::string& address);
-
-// Whether what an address shows stays what it is: an upload that has arrived, or a picture that
-// every client has. Elsewhere, or later, those who have been blocked could put other words there.
-bool IsKeptHere(Call& call, const std::string& address);
-
-// Deletes the file at this address after the commit, if the asker has uploaded it and nothing in
-// the community names it any more. No other file takes its place.
-void DeleteUpload(Call& call, const std::string& address);
-
 struct StoredFile {
   std::string path;
   std::string type;

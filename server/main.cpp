@@ -101,7 +101,6 @@ ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
   const bool is_done = backend.RunTransaction([&](Call& call) {
     const bool is_new = !call.Has("SELECT 1 FROM channel");
     if (is_new) account = SeedCommunity(call, FindExamples());
-    RenewQuotes(call.database);
     DeleteUnnamedFiles(call);
     RenewClasses(call.database);
     if (is_new) return;

@@ -371,11 +371,8 @@ void DeleteAccount(Call& call) {
       "DELETE FROM ballot WHERE uid = asker() AND option_id IN (SELECT o.id FROM vote_option o "
       "JOIN vote_event v ON v.id = event_id "
       "WHERE expired_time = 0 OR expired_time > unixepoch())");
-  call.Change(
-      "UPDATE quoted_post SET (name, thumbnail) = (SELECT name, photo FROM user "
-      "WHERE uid = asker()) WHERE poster = asker()");
   call.Change("DELETE FROM delivery WHERE item_id IN (SELECT id FROM item WHERE uid = asker())");
-  DeletePayee(call);
+  call.Change("DELETE FROM payee WHERE uid = asker()");
   LeaveAllChannels(call);
 }
 

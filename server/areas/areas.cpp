@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "server/files.h"
 #include "server/net/relay_server.h"
 
 namespace quorli {
@@ -121,13 +120,6 @@ bool IsAddress(std::string_view text) {
          (is_known && text.size() <= 2000 && std::ranges::all_of(text, [](unsigned char c) {
             return c > ' ' && c != '"' && c != '<' && c != '>' && c != '\\';
           }));
-}
-
-void RequireUpload(Call& call, const std::string& field, std::string_view current) {
-  const std::string& address = call.Get(field);
-  Call::Require(IsAddress(address) && (IsKeptHere(call, address) ||
-                                       (!current.empty() && address == call.FindText(current))),
-                kInvalid);
 }
 
 }  // namespace quorli

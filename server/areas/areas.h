@@ -50,14 +50,6 @@ bool IsName(std::string_view text, size_t max_size = 120);
 // Whether the text is empty or an acceptable address of a picture or file.
 bool IsAddress(std::string_view text);
 
-// For a statement that saves new words of a topic or material: whoever else has changed them last.
-inline constexpr char kNewEditor[] =
-    "editor = CASE WHEN sender = asker() THEN '' "
-    "WHEN (text, image, content) = (:text, :image_url, :content_url) THEN editor ELSE asker() END";
-
-// A form's picture or film was uploaded here, or is the one that the form was opened with.
-void RequireUpload(Call& call, const std::string& field, std::string_view current = "");
-
 // Whether the request's "email", "phone" and postal address are fit for a profile.
 bool HasValidContactData(const Call& call);
 
@@ -79,17 +71,8 @@ void TellChannel(Call& call, const std::string& channel, const std::string& send
 // Sends the event to the bots after the commit.
 void NotifyBots(Call& call, BotEvent event);
 
-// Validates the fields that chats, posts, topics and materials have in common. The text of a file
-// becomes its name as programs show it.
+// Validates the fields that chats, posts, topics and materials have in common.
 void RequireContent(Call& call);
-// Takes of a chat's or post's text only what programs show. Others could quote or forward the rest
-// without having seen it. Private rooms are those that not all of the channel's readers read.
-void TakeShownText(Call& call, const std::string& channel, const std::string& private_room = "");
-// Of removed texts: their votes go with them, unless these also stand elsewhere.
-void RemoveVotes(Call& call, const std::vector<std::string>& texts);
-// What the preview of a channel shows is the channel's own, whoever sends it. False for links that
-// lead elsewhere.
-bool TakeSharedChannel(Call& call, const std::string& link);
 
 // What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member);
@@ -109,8 +92,6 @@ void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
                 const std::string& reason);
 // The same for all who subscribe to a channel: nothing is left there to pay for month by month.
 void EndRenewals(Call& call, const std::string& channel, const std::string& reason);
-// For a deleted account: its bank data, and the photos of its documents.
-void DeletePayee(Call& call);
 
 enum class RoomType { kChannel = 0, kOwner = 1, kSchedule = 2 };
 
@@ -141,14 +122,9 @@ struct NewChat {
 };
 // Returns the chat's id. Does not check permissions.
 std::string AddChat(Database& database, const NewChat& chat);
-// At the start: chats of older servers get copies of the posts that they quote, and those of what
-// is gone are deleted.
-void RenewQuotes(Database& database);
 // Posts the channel's welcome message, if it has one, in the channel's own name and relays it to
 // the room.
 void SendWelcome(Call& call, const std::string& channel, const std::string& uid);
-// The request's vote says something else: rooms that show it are told so by its latest chat there.
-void TellOfVote(Call& call);
 // Somebody has come or gone: tells those who talk with them in private.
 void TellPartners(Call& call, const std::string& uid, const std::string& channel);
 

@@ -242,7 +242,7 @@ void JoinChannel(Call& call) {
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND review_status = 1"),
                 kNotFound);
   Call::Require(call.Get("join_answer").size() <= 2000, kInvalid);
-  RequireUpload(call, "join_image");
+  Call::Require(IsAddress(call.Get("join_image")), kInvalid);
   const int64_t grant = call.FindNumber(
       "SELECT grant_status FROM member WHERE channel_id = :channel_sn AND uid = asker() "
       "UNION ALL SELECT -1");
@@ -354,8 +354,7 @@ void PinChannel(Call& call) {
 
 void SetPersonalInfo(Call& call) {
   Call::Require(call.Get("nickname").empty() || IsName(call.Get("nickname")), kBadName);
-  RequireUpload(call, "avatar_url",
-                "SELECT avatar FROM member WHERE channel_id = :channel_sn AND uid = asker()");
+  Call::Require(IsAddress(call.Get("avatar_url")), kInvalid);
   Call::Require(call.Change("UPDATE member SET nickname = :nickname, avatar = :avatar_url "
                             "WHERE channel_id = :channel_sn AND uid = asker()"),
                 kNotFound);
@@ -368,7 +367,7 @@ void SubmitChannel(Call& call) {
     Call::Require(call.Get(key).size() <= 6000, kInvalid);
   }
   Call::Require(call.Get("join_passwd").size() <= 100, kInvalid);
-  RequireUpload(call, "image_url", "SELECT image FROM channel WHERE id = :channel_sn");
+  Call::Require(IsAddress(call.Get("image_url")), kInvalid);
   const int64_t price = call.GetNumber("price");
   Call::Require(price >= 0 && price <= 1'000'000, kInvalid);
   // The price, and who needn't pay it, is the owner's business: managers edit the rest, and need no
@@ -575,7 +574,7 @@ void SearchUsers(Call& call) {
       // Others know only those whose posts they see.
       if (!MemberOf(kChannel).Allows(call)) {
         statement +=
-            " AND (uid = asker() OR uid IN (SELECT iif(editor = '', poster, editor) FROM post "
+            " AND (uid = asker() OR uid IN (SELECT poster FROM post "
             "WHERE channel_id = :channel_sn))";
       }
       call.AnswerList<Subscriber>("user_list", statement + " AND uid = :filter");

@@ -65,25 +65,8 @@ CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
 CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq, hidden) WHERE NOT hidden;
 CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq, hidden) WHERE hidden;
 CREATE INDEX IF NOT EXISTS part_of_chat ON chat (room_id, seq, hidden, root_id) WHERE root_id <> '';
-CREATE INDEX IF NOT EXISTS chat_by_vote ON chat (substr(text, instr(text, '<a href=vote:') + 13, 10))
-WHERE instr(text, '<a href=vote:');
-
--- The posts that chats quote, as they were when the chats were sent: whoever changes one later may
--- not speak in the room, and the room's readers may not read there.
-CREATE TABLE IF NOT EXISTS quoted_post (
-  chat_id TEXT PRIMARY KEY,
-  post_id TEXT NOT NULL,
-  channel_id TEXT NOT NULL,
-  create_time INTEGER NOT NULL,
-  type INTEGER NOT NULL,
-  text TEXT NOT NULL,
-  image TEXT NOT NULL,
-  content TEXT NOT NULL,
-  locked INTEGER NOT NULL,
-  poster TEXT NOT NULL,
-  name TEXT,
-  thumbnail TEXT
-) WITHOUT ROWID;
+DROP INDEX IF EXISTS chat_by_vote;
+DROP TABLE IF EXISTS quoted_post;
 
 CREATE TABLE IF NOT EXISTS report (
   target_id TEXT NOT NULL,
@@ -175,10 +158,14 @@ LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coales
     SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = asker())
   ORDER BY create_time DESC, id DESC LIMIT 1), ''));
 
--- Quotes for those who may read where the post stands: it is locked, or was.
-CREATE TEMP VIEW locked_quote AS
-SELECT q.chat_id, q.channel_id FROM quoted_post q JOIN post ON post.id = q.post_id
-WHERE q.locked OR post.locked;
+-- A post as chats of a room quote it: whoever reads the channel's own room has paid, and elsewhere a
+-- locked one is cut.
+CREATE TEMP VIEW quoted_post AS
+SELECT r.id AS room_id, p.id, p.channel_id, p.create_time, p.type, p.poster,
+  iif(p.locked AND r.type <> 0, teaser(p.text), p.text) AS text,
+  iif(p.locked AND r.type <> 0, '', p.image) AS image,
+  iif(p.locked AND r.type <> 0, '', p.content) AS content
+FROM post p JOIN room r USING (channel_id);
 
 CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
@@ -192,23 +179,20 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   q.hidden AS "reply_chat.hidden",
   qp.uid AS "reply_chat.sender.uid", qp.name AS "reply_chat.sender.name",
   qp.thumbnail AS "reply_chat.sender.thumbnail",
-  iif(c.reply_post_id = '', NULL, coalesce(quote.post_id, 'removed')) AS "reply_post.id",
-  quote.channel_id AS "reply_post.channel_id",
-  quote.create_time AS "reply_post.create_time", quote.type AS "reply_post.type",
-  coalesce(quote.text, CASE WHEN c.reply_post_id = '' THEN NULL
-    WHEN c.reply_post_id IN (SELECT id FROM post) THEN '你看不到這則貼文'
-    ELSE '貼文已刪除' END) AS "reply_post.text", quote.image AS "reply_post.image",
-  quote.content AS "reply_post.content", quote.poster AS "reply_post.poster.uid",
-  quote.name AS "reply_post.poster.name", quote.thumbnail AS "reply_post.poster.thumbnail"
+  iif(c.reply_post_id = '', NULL, coalesce(post.id, 'removed')) AS "reply_post.id",
+  post.channel_id AS "reply_post.channel_id", post.create_time AS "reply_post.create_time",
+  post.type AS "reply_post.type", post.image AS "reply_post.image",
+  post.content AS "reply_post.content",
+  iif(c.reply_post_id = '', NULL, coalesce(post.text, '貼文已刪除')) AS "reply_post.text",
+  pp.uid AS "reply_post.poster.uid", pp.name AS "reply_post.poster.name",
+  pp.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
 LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
 LEFT JOIN channel com ON com.id = c.sender
 LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
-LEFT JOIN quoted_post quote ON quote.chat_id = c.id AND quote.post_id = c.reply_post_id
-  AND quote.post_id IN (SELECT id FROM post) AND NOT EXISTS (
-    SELECT 1 FROM locked_quote l WHERE l.chat_id = c.id AND NOT EXISTS (
-      SELECT 1 FROM standing WHERE channel_id = l.channel_id AND uid = asker() AND may_read));
+LEFT JOIN quoted_post post ON post.id = c.reply_post_id AND post.room_id = c.room_id
+LEFT JOIN channel_person pp ON pp.channel_id = r.channel_id AND pp.uid = post.poster;
 
 -- What unpaid members get: who sent what kind of chat and when, and the stickers.
 CREATE TEMP VIEW locked_chat AS
@@ -222,11 +206,6 @@ CREATE TEMP VIEW chat_moderator AS
 SELECT c.id AS chat_id, c.room_id, c.hidden, m.uid
 FROM chat c JOIN room_member m ON m.room_id = c.room_id
 WHERE c.sender = m.uid OR m.manages;
-
--- Chats behind which somebody else has written. What these have said yes to stays what it was.
-CREATE TEMP VIEW answered_chat AS
-SELECT c.id FROM chat c WHERE EXISTS (
-  SELECT 1 FROM chat WHERE room_id = c.room_id AND seq > c.seq AND sender <> c.sender);
 
 -- Whoever has blocked a chat's sender doesn't get to see it, and so hasn't read it.
 CREATE TEMP VIEW my_chat AS
@@ -356,31 +335,21 @@ void AnswerNewChat(Call& call, const NewChat& chat) {
   NotifyBots(call, {.kind = BotEvent::kChat, .uid = call.asker, .chat = id});
 }
 
-// Only a post that the sender can see may be quoted, and only in its own community: elsewhere some
-// may read it and others not, and its writer may go by another name. It may have been removed
-// meanwhile.
+// A post is quoted in its own community. It may have been removed meanwhile.
 std::string FindQuotedPost(Call& call) {
   if (call.Get("reply_post_sn").empty()) return "";
   if (!call.Has("SELECT 1 FROM post WHERE id = :reply_post_sn")) return "removed";
   return call.FindText(
-      "SELECT post.id FROM post JOIN standing USING (channel_id) JOIN room USING (channel_id) "
-      "WHERE post.id = :reply_post_sn AND root_id = '' AND uid = asker() AND is_in "
-      "AND room.id = :session_sn");
+      "SELECT id FROM quoted_post WHERE id = :reply_post_sn AND room_id = :session_sn");
 }
 
-// Parts are drawn inside their root's bubble, under its time, so the root must be the sender's own.
-// What comes much later, or after an answer, stands by itself. So does what comes after a vote or
-// for what a manager has pinned, whose answers are no messages. A part stands for its own root.
+// Parts are drawn inside their root's bubble, so the root must be the sender's own. A part stands
+// for its own root.
 std::string FindRoot(Call& call, const std::string& field) {
   return call.FindText(
       "SELECT id FROM chat WHERE id = "
       "(SELECT iif(root_id = '', id, root_id) FROM chat WHERE id = :" +
-      field +
-      ") AND room_id = :session_sn AND sender = asker() AND NOT hidden "
-      "AND create_time > unixepoch() - 600 AND NOT EXISTS (SELECT 1 FROM chat v "
-      "WHERE v.room_id = chat.room_id AND v.seq >= chat.seq AND instr(v.text, '<a href=vote:')) "
-      "AND id NOT IN (SELECT pinned_chat_id FROM room WHERE id = :session_sn) "
-      "AND NOT EXISTS (SELECT 1 FROM answered_chat a WHERE a.id = chat.id)");
+      field + ") AND room_id = :session_sn AND sender = asker() AND NOT hidden");
 }
 
 void SendChat(Call& call) {
@@ -395,8 +364,6 @@ void SendChat(Call& call) {
   Call::Require(!call.Has("SELECT 1 FROM deserted_room WHERE id = :session_sn"), kNotFound);
   Call::Require(call.Get("text").size() <= kMaxText, kInvalid);
   RequireContent(call);
-  TakeShownText(call, call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
-                call.FindText("SELECT id FROM room WHERE id = :session_sn AND type <> 0"));
   const int64_t type = call.GetNumber("type");
   const std::string& image = call.Get("image_url");
   // Whoever removes a message removes all its parts.
@@ -422,21 +389,27 @@ void SendChat(Call& call) {
   if (root.empty()) NotifyMentioned(call);
 }
 
-// A link preview, attached to the chat with the link. Only links to this
-// community's channels: for others the server would have to open whatever address it is given.
+// The preview of a link to a community of this server, attached to the chat with the link. For
+// others the server would have to open whatever address it is given.
 void SendPreview(Call& call) {
-  const std::string& link = call.GetRequired("url", 1000);
-  Call::Require(TakeSharedChannel(call, link), kNotFound);
+  const std::string link = call.GetRequired("url", 1000);
+  const std::string share = call.services.address + "api/channelInfo.do?id=";
+  Call::Require(link.starts_with(share), kNotFound);
+  call.Set("_shared_channel", link.substr(share.size()));
+  const std::string of_channel = " FROM channel WHERE id = :_shared_channel AND is_searchable";
+  Call::Require(call.Has("SELECT 1" + of_channel), kNotFound);
   const std::string root = FindRoot(call, "root_chat_sn");
   Call::Require(!root.empty());
-  AnswerNewChat(call, {.room = call.Get("session_sn"),
-                       .sender = call.asker,
-                       .type = kCaption,
-                       .text = call.Get("text"),
-                       .image = call.Get("image_url"),
-                       .content = link,
-                       .root = root,
-                       .key = call.Get("_call_key")});
+  AnswerNewChat(call,
+                {.room = call.Get("session_sn"),
+                 .sender = call.asker,
+                 .type = kCaption,
+                 .text = "社群" + EscapeHtml(call.FindText("SELECT quoted(name)" + of_channel)) +
+                         "<br>" + EscapeHtml(call.FindText("SELECT text" + of_channel)),
+                 .image = call.FindText("SELECT image" + of_channel),
+                 .content = link,
+                 .root = root,
+                 .key = call.Get("_call_key")});
 }
 
 void RequireMayChange(Call& call) {
@@ -453,16 +426,8 @@ void TellOfChat(Call& call, RelayType type) {
 
 void RemoveChat(Call& call) {
   RequireMayChange(call);
-  // A vote takes along what others have chosen.
-  Call::Require(
-      MemberOf(kChat).Speaking().Allows(call) ||
-      !call.Has(
-          "SELECT 1 FROM vote_chat c JOIN answered_vote v ON v.id = vote_id WHERE c.id IN "
-          "(SELECT id FROM chat WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> ''))"));
   // Its parts go with it. Somebody may be answering it, so its place says that it is gone, and one
   // among several pictures stays a picture's.
-  const std::vector<std::string> texts = call.FindTexts(
-      "SELECT text FROM chat WHERE id = :chat_sn OR (root_id = :chat_sn AND root_id <> '')");
   call.Change(
       "UPDATE chat SET hidden = 1, shared = 0, image = '', content = '', "
       "type = iif(root_id <> '' AND type IN (2, 4, 7), 2, 0), "
@@ -470,7 +435,6 @@ void RemoveChat(Call& call) {
       "display_text = '', reply_post_id = '', reply_chat_id = '' "
       "WHERE (id = :chat_sn AND NOT hidden) "
       "OR (root_id = :chat_sn AND root_id <> '' AND room_id = :session_sn)");
-  RemoveVotes(call, texts);
   call.Answer("text", call.FindText("SELECT text FROM chat WHERE id = :chat_sn"));
   call.Change(
       "UPDATE room SET pinned_chat_id = '' "
@@ -588,30 +552,13 @@ std::string DisplayText(const NewChat& chat) {
                                     "[檔案]", "[投票]", "[動圖]", ""};
   const bool is_vote = !FindVoteId(chat.text).empty();
   const std::string kind = kKinds[is_vote ? kVote : std::clamp<int>(chat.type, kText, kCaption)];
-  const std::string text = ToPlainText(chat.text, 300);
+  // The question of a vote stands in its first line.
+  const size_t end = is_vote ? chat.text.find("<br>") : chat.text.npos;
+  const std::string text = ToPlainText(chat.text.substr(0, end), 300);
   return kind.empty() || text.empty() ? kind + text : kind + " " + text;
 }
 
-// For the chats from this one on.
-void CopyQuotedPosts(Database& database, const std::string& first_chat) {
-  database.Change(
-      "INSERT OR IGNORE INTO quoted_post SELECT chat.id, post.id, post.channel_id, "
-      "post.create_time, post.type, post.text, post.image, post.content, post.locked, p.uid, "
-      "p.name, p.thumbnail FROM chat CROSS JOIN post ON post.id = reply_post_id "
-      "JOIN channel_person p ON p.channel_id = post.channel_id "
-      "AND p.uid = (SELECT uid FROM post_writer WHERE post_id = post.id) "
-      "WHERE chat.id >= :first",
-      {{"first", first_chat}});
-}
-
 }  // namespace
-
-void RenewQuotes(Database& database) {
-  database.Change(
-      "DELETE FROM quoted_post WHERE (chat_id, post_id) NOT IN "
-      "(SELECT chat.id, post.id FROM chat JOIN post ON post.id = reply_post_id)");
-  CopyQuotedPosts(database, "");
-}
 
 std::string OpenRoom(Database& database, const NewRoom& room) {
   const std::string id = room.id.empty() ? database.NewId() : room.id;
@@ -654,7 +601,6 @@ std::string AddChat(Database& database, const NewChat& chat) {
        {"reply_chat", chat.reply_chat},
        {"shared", chat.is_shared ? "1" : "0"},
        {"key", chat.key}});
-  if (!chat.reply_post.empty()) CopyQuotedPosts(database, id);
   // A welcome or a forwarded chat is sent without seeing the room: what is unread there stays so.
   database.Change(
       "INSERT INTO seat (room_id, uid, last_read_chat, last_read_seq) "
@@ -694,16 +640,6 @@ void SendWelcome(Call& call, const std::string& channel, const std::string& uid)
   const std::string room =
       call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
   Say(call, {.room = room, .sender = channel, .text = text});
-}
-
-void TellOfVote(Call& call) {
-  Rows chats = call.database.Find(
-      "SELECT room_id, sender, max(id) FROM vote_chat WHERE vote_id = :vote GROUP BY room_id",
-      {{"vote", call.Get("event_sn")}});
-  while (chats.Next()) {
-    RelayChat(call, std::string(chats.GetText(0)), std::string(chats.GetText(1)),
-              std::string(chats.GetText(2)));
-  }
 }
 
 void TellPartners(Call& call, const std::string& uid, const std::string& channel) {

@@ -1,13 +1,5 @@
-#include <algorithm>
-
-#include "app/backend/records/member_markup.h"
 #include "app/backend/records/post_fields.h"
-#include "kit/base/text_convert.h"
-#include "kit/ui/html/html_attributes.h"
-#include "kit/ui/html/html_token.h"
 #include "server/areas/areas.h"
-#include "server/files.h"
-#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -30,14 +22,11 @@ CREATE TABLE IF NOT EXISTS post (
   seq INTEGER NOT NULL DEFAULT 0,
   tag_id TEXT NOT NULL DEFAULT '',
   sending_key TEXT NOT NULL DEFAULT '',  -- the key of the poster's call
-  editor TEXT NOT NULL DEFAULT '',       -- whoever else has changed it last
-  change_id TEXT NOT NULL DEFAULT '',    -- a later one whenever its words change
-  edition INTEGER NOT NULL DEFAULT 1     -- another one whenever it or a part says something else
+  edition INTEGER NOT NULL DEFAULT 1     -- a later one whenever it or a part of it changes
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
-CREATE INDEX IF NOT EXISTS post_by_vote ON post (substr(text, instr(text, '<a href=vote:') + 13, 10))
-WHERE instr(text, '<a href=vote:');
+DROP INDEX IF EXISTS post_by_vote;
 
 CREATE TABLE IF NOT EXISTS topic (
   id TEXT PRIMARY KEY,
@@ -49,13 +38,14 @@ CREATE TABLE IF NOT EXISTS topic (
   text TEXT NOT NULL DEFAULT '',
   image TEXT NOT NULL DEFAULT '',
   content TEXT NOT NULL DEFAULT '',
-  editor TEXT NOT NULL DEFAULT '',    -- whoever else has changed it last
-  edition INTEGER NOT NULL DEFAULT 1  -- a later one whenever it says something else; 0: removed
+  edition INTEGER NOT NULL DEFAULT 1  -- a later one whenever it changes
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
 -- All that a list of topics asks about their replies.
 CREATE INDEX IF NOT EXISTS topic_reply ON topic (root_id, edition, sender);
 DROP INDEX IF EXISTS topic_by_root;
+-- Older servers kept the places of removed replies.
+DELETE FROM topic WHERE edition = 0;
 
 -- Likes of posts and topics.
 CREATE TABLE IF NOT EXISTS liking (
@@ -83,8 +73,7 @@ CREATE TABLE IF NOT EXISTS vote_event (
   start_time INTEGER NOT NULL DEFAULT 0,
   end_time INTEGER NOT NULL DEFAULT 0,
   multi_vote INTEGER NOT NULL DEFAULT 0,
-  notif_status INTEGER NOT NULL DEFAULT 0,
-  edition INTEGER NOT NULL DEFAULT 1  -- another one whenever it asks something else
+  notif_status INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS vote_option (
   id TEXT PRIMARY KEY,
@@ -142,54 +131,33 @@ SELECT target_id, sum(count) AS like_count, group_concat(like_type || ' ' || cou
 FROM (SELECT target_id, like_type, count(*) AS count FROM liking GROUP BY target_id, like_type)
 GROUP BY target_id;
 
--- Whose name a post bears with all its parts: that of whoever has written one of them last. The
--- owner's name stands only under what is all the owner's.
-CREATE TEMP VIEW post_writer AS
-SELECT whole.id AS post_id, (
-  SELECT writer FROM (
-    SELECT channel_id, change_id, iif(editor = '', poster, editor) AS writer
-      FROM post WHERE id = whole.id
-    UNION ALL SELECT channel_id, change_id, iif(editor = '', poster, editor)
-      FROM post WHERE root_id = whole.id AND root_id <> '') part
-  ORDER BY writer = (SELECT creator FROM channel WHERE id = part.channel_id), change_id DESC
-  LIMIT 1) AS uid
-FROM post whole;
-
 -- Of a locked post with the words of others, unpaid users get only the beginning, and which sticker
 -- it is.
 CREATE TEMP VIEW my_post AS
 SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration, p.locked,
-  p.sharable, p.seq, p.tag_id, 0 AS hidden,
+  p.sharable, p.seq, p.tag_id, 0 AS hidden, p.is_cut,
   iif(p.root_id = '', p.id, p.root_id) AS whole_id,
-  whole.edition AS edition,
+  (SELECT edition FROM post WHERE id = iif(p.root_id = '', p.id, p.root_id)) AS edition,
   iif(p.poster = asker(), p.sending_key, NULL) AS call_key,
-  p.locked AND reader.uid IS NULL AS is_cut,
-  iif(p.locked AND reader.uid IS NULL, teaser(p.text), p.text) AS text,
-  iif(p.locked AND reader.uid IS NULL, '', p.content) AS content,
-  iif(p.locked AND p.type <> 1 AND reader.uid IS NULL, '', p.image) AS image,
+  iif(p.is_cut, teaser(p.text), p.text) AS text,
+  iif(p.is_cut, '', p.content) AS content,
+  iif(p.is_cut AND p.type <> 1, '', p.image) AS image,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = p.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = p.id), '') AS like_types,
   EXISTS (SELECT 1 FROM liking WHERE target_id = p.id AND uid = asker()) AS liked,
   EXISTS (SELECT 1 FROM bookmark WHERE target_id = p.id) AS bookmarked,
   coalesce((SELECT type FROM report WHERE target_id = p.id AND uid = asker()), 0) AS reported,
   who.uid AS "poster.uid", who.name AS "poster.name", who.thumbnail AS "poster.thumbnail"
-FROM post p JOIN channel c ON c.id = p.channel_id
-LEFT JOIN post whole ON whole.id = iif(p.root_id = '', p.id, p.root_id)
-LEFT JOIN standing st ON st.channel_id = p.channel_id AND st.uid = asker()
-LEFT JOIN standing reader ON reader.channel_id = p.channel_id AND reader.uid = asker()
-  AND (reader.may_read OR (p.poster = asker() AND p.editor = ''))
-LEFT JOIN channel_person who ON who.channel_id = p.channel_id
-  AND who.uid = (SELECT uid FROM post_writer WHERE post_id = whole.id)
-WHERE st.is_in OR (c.is_public AND NOT c.is_hidden);
+FROM (SELECT post.*, locked AND role < 3 AND poster <> asker() AS is_cut
+  FROM post JOIN my_role USING (channel_id) WHERE role > 0) p
+LEFT JOIN channel_person who ON who.channel_id = p.channel_id AND who.uid = p.poster;
 
--- Of blocked people only managers see the topics: nobody else might remove them. A topic's edition
--- is the latest of its own and those of its replies.
+-- Of blocked people only managers see the topics: nobody else might remove them.
 CREATE TEMP VIEW my_topic AS
-SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = asker()) AS is_unseen,
-  t.sender = asker() AS is_own, t.edition > 1 AS is_edited, t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
-  max(t.edition, coalesce((SELECT max(edition) FROM topic WHERE root_id = t.id), 0)) AS edition,
-  0 AS size, 0 AS duration,
-  (SELECT count(*) FROM topic WHERE root_id = t.id AND edition > 0) AS child_count,
+SELECT t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
+  0 AS size, 0 AS duration, t.sender = asker() AS is_own, t.edition > 1 AS is_edited,
+  NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = asker()) AS is_unseen,
+  (SELECT count(*) FROM topic WHERE root_id = t.id) AS child_count,
   coalesce((SELECT sum(1) FROM liking WHERE target_id = t.id), 0) AS like_count,
   coalesce((SELECT like_types FROM like_summary WHERE target_id = t.id), '') AS like_types,
   EXISTS (SELECT 1 FROM liking WHERE target_id = t.id AND uid = asker()) AS liked,
@@ -199,53 +167,10 @@ SELECT NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = 
         AND sender NOT IN (SELECT target_uid FROM block WHERE uid = asker()))) AS read,
   who.uid AS "sender.uid", who.name AS "sender.name", who.thumbnail AS "sender.thumbnail"
 FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
-LEFT JOIN channel_person who ON who.channel_id = t.channel_id
-  AND who.uid = iif(t.editor = '', t.sender, t.editor);
+LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
 
--- Who has answered a topic or reply: all who have written behind it, and not removed that.
-CREATE TEMP VIEW topic_answer AS
-SELECT t.id AS topic_id, a.sender AS uid FROM topic t
-JOIN topic a ON a.channel_id = t.channel_id
-  AND a.root_id = iif(t.root_id = '', t.id, t.root_id) AND a.id > t.id AND a.sender <> t.sender
-  AND a.edition > 0;
-
--- The chats and posts that show a vote.
-CREATE TEMP VIEW vote_chat AS
-SELECT v.id AS vote_id, c.id, c.room_id, c.sender, r.pinned_chat_id = c.id AS is_pinned,
-  iif(r.type = 0, '', r.id) AS private_room
-FROM vote_event v JOIN chat c ON c.id > v.id AND instr(c.text, '<a href=vote:')
-  AND substr(c.text, instr(c.text, '<a href=vote:') + 13, 10) = +v.id
-JOIN room r ON r.id = c.room_id AND r.channel_id = v.channel_id;
-
-CREATE TEMP VIEW vote_post AS
-SELECT v.id AS vote_id, p.id, p.root_id
-FROM vote_event v JOIN post p ON p.channel_id = v.channel_id AND instr(p.text, '<a href=vote:')
-  AND substr(p.text, instr(p.text, '<a href=vote:') + 13, 10) = +v.id;
-
--- Votes that others have answered: by a choice, in words behind a message that shows the vote, or by
--- liking or quoting a post that does. What a manager has pinned is the manager's word, too.
-CREATE TEMP VIEW answered_vote AS
-SELECT v.id FROM vote_event v WHERE EXISTS (
-  SELECT 1 FROM ballot JOIN vote_option o ON o.id = option_id
-  WHERE event_id = v.id AND uid <> asker())
-OR EXISTS (
-  SELECT 1 FROM vote_chat c WHERE vote_id = v.id AND (
-    EXISTS (SELECT 1 FROM answered_chat WHERE id = c.id) OR (is_pinned AND NOT EXISTS (
-      SELECT 1 FROM standing WHERE channel_id = v.channel_id AND uid = asker() AND manages))))
-OR EXISTS (
-  SELECT 1 FROM vote_post p WHERE vote_id = v.id AND EXISTS (
-      SELECT 1 FROM liking WHERE target_id IN (p.id, p.root_id) AND uid <> asker()
-      UNION ALL SELECT 1 FROM quoted_post JOIN chat ON chat.id = chat_id
-      WHERE post_id = p.id AND (sender <> asker() OR chat_id IN (SELECT id FROM answered_chat))));
-
--- Whoever may read where a vote stands sees it and votes. Until it stands somewhere, only its creator
--- does.
 CREATE TEMP VIEW my_vote AS
-SELECT v.* FROM vote_event v
-JOIN standing st ON st.channel_id = v.channel_id AND st.uid = asker()
-WHERE (st.may_read AND (v.creator = st.uid OR EXISTS (SELECT 1 FROM vote_post WHERE vote_id = v.id)))
-OR EXISTS (SELECT 1 FROM vote_chat c JOIN room_member m ON m.room_id = c.room_id
-  AND m.uid = asker() AND m.may_read WHERE c.vote_id = v.id);
+SELECT v.* FROM vote_event v JOIN my_role USING (channel_id) WHERE role > 1;
 
 CREATE TEMP VIEW my_keep AS
 SELECT keep.*, image AS url, coalesce((SELECT name FROM channel WHERE id = channel_id), '')
@@ -272,8 +197,7 @@ constexpr Subject kTopic{
     "SELECT role, speaks FROM topic JOIN my_role USING (channel_id) WHERE id = :_subject"};
 constexpr Subject kPoll{
     "event_sn",
-    "SELECT iif(EXISTS (SELECT 1 FROM my_vote WHERE id = :_subject), 3, 0), speaks "
-    "FROM vote_event JOIN my_role USING (channel_id) WHERE id = :_subject"};
+    "SELECT role, speaks FROM vote_event JOIN my_role USING (channel_id) WHERE id = :_subject"};
 
 void GetPosts(Call& call) {
   std::string from = "my_post WHERE ";
@@ -291,67 +215,33 @@ void GetPosts(Call& call) {
   call.AnswerPage<Post>("post_list", {from, "first_post_sn", "last_post_sn", "max_posts"});
 }
 
-// Members change what they have written themselves, managers everything.
-void RequireAuthorOrManager(Call& call) {
-  Call::Require(call.FindText("SELECT sender FROM topic WHERE id = :topic_sn") == call.asker ||
-                ManagerOf(kTopic).Allows(call));
-}
-
-// A post or topic is about to say something else: "old" selects the part of it that changes.
-void StartEdition(Call& call, const std::string& old, const std::string& subject) {
-  call.Set("_subject", subject);
-  if (!call.Has("SELECT 1 FROM (" + old +
-                ") WHERE (type, tag_id, text, image, content, seq) <> "
-                "(@type, :tag_sn, :text, :image_url, :content_url, @seq)")) {
-    return;
-  }
-  call.Change("UPDATE post SET edition = edition + 1 WHERE id = :_subject");
-  call.NewId();
-  call.Change("UPDATE topic SET edition = :_new_id WHERE id = :_subject");
-}
-
-// A post is liked, locked and named with all its parts: which one it is.
-void UseWholePost(Call& call) {
-  call.Set("_whole",
-           call.FindText("SELECT iif(root_id = '', id, root_id) FROM post WHERE id = :post_sn"));
-}
-
-void StartPostEdition(Call& call) {
-  StartEdition(call, "SELECT * FROM post WHERE id = :post_sn", call.Get("_whole"));
-  call.NewId();
-  call.Change(
-      "UPDATE post SET editor = iif(poster = asker(), '', asker()), change_id = :_new_id "
-      "WHERE id = :post_sn AND ((poster = asker() AND editor <> '') "
-      "OR (text, image, content, seq) <> (:text, :image_url, :content_url, @seq))");
-}
-
 // With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
   RequireContent(call);
-  TakeShownText(call, call.Get("channel_sn"));
-  const bool is_part = !call.Get("root_sn").empty();
+  const bool is_part = !call.Get("root_sn").empty(), is_new = call.Get("post_sn").empty();
   Call::Require(!is_part || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
                                      "AND channel_id = :channel_sn AND root_id = ''"),
                 kNotFound);
   // It may have been deleted while somebody wrote.
   call.SetField("tag_sn", call.FindText("SELECT id FROM hashtag WHERE id = :tag_sn "
                                         "AND channel_id = :channel_sn"));
-  const bool is_new = call.Get("post_sn").empty();
   if (is_new) {
     call.SetMade("post_sn", call.NewId());
     call.Change(
         "INSERT INTO post (id, channel_id, root_id, poster, create_time, sending_key) "
         "VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch(), :_call_key)");
-  } else {
-    Call::Require(call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
-                  kNotFound);
   }
-  UseWholePost(call);
-  StartPostEdition(call);
   call.Change(
-      "UPDATE post SET type = @type, text = :text, image = :image_url, content = :content_url, "
-      "size = @content_size, duration = @duration, locked = @locked <> 0, "
-      "sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn WHERE id = :post_sn");
+      "UPDATE post SET edition = post.edition + 1 FROM post part WHERE part.id = :post_sn "
+      "AND post.id = iif(part.root_id = '', part.id, part.root_id) "
+      "AND (part.type, part.text, part.image, part.content, part.seq) <> "
+      "(@type, :text, :image_url, :content_url, @seq)");
+  Call::Require(
+      call.Change("UPDATE post SET type = @type, text = :text, image = :image_url, "
+                  "content = :content_url, size = @content_size, duration = @duration, "
+                  "locked = @locked <> 0, sharable = @sharable <> 0, seq = @seq, tag_id = :tag_sn "
+                  "WHERE id = :post_sn AND channel_id = :channel_sn"),
+      kNotFound);
   // A post's parts are locked with it.
   call.Change(
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
@@ -375,27 +265,22 @@ void PinPost(Call& call, const std::string& channel, const std::string& post) {
   TellChannel(call, channel, call.asker, RelayType::kChannel, DocNode("channel"));
 }
 
+void SetPinnedPost(Call& call) {
+  Call::Require(call.Get("post_sn").empty() ||
+                    call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
+                kNotFound);
+  PinPost(call, call.Get("channel_sn"), call.Get("post_sn"));
+}
+
 void RemovePost(Call& call) {
-  call.SetField("channel_sn", call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
-  UseWholePost(call);
-  const bool is_part = call.Get("post_sn") != call.Get("_whole");
-  if (is_part) {
-    for (const char* field : {"text", "image_url", "content_url"}) call.SetField(field, "");
-    StartPostEdition(call);
-    // What is left says something else now, but the owner hasn't written it.
-    call.Change(
-        "UPDATE post SET editor = asker(), change_id = :_new_id WHERE id = :_whole "
-        "AND asker() NOT IN (SELECT poster UNION ALL SELECT creator FROM channel "
-        "WHERE id = :channel_sn)");
-    call.Answer("edition", call.FindText("SELECT edition FROM post WHERE id = :_whole"));
+  call.Set("_root", call.FindText("SELECT root_id FROM post WHERE id = :post_sn"));
+  if (call.Change("UPDATE post SET edition = edition + 1 WHERE id = :_root")) {
+    call.Answer("edition", call.FindText("SELECT edition FROM post WHERE id = :_root"));
   }
   const std::string pinned_in =
       call.FindText("SELECT id FROM channel WHERE pinned_post_id = :post_sn");
   if (!pinned_in.empty()) PinPost(call, pinned_in, "");
-  const std::vector<std::string> texts =
-      call.FindTexts("SELECT text FROM post WHERE :post_sn IN (id, root_id)");
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
-  RemoveVotes(call, texts);
 }
 
 // The likes of ":_target", which the view has.
@@ -455,11 +340,10 @@ void GetTopics(Call& call) {
       "info", "SELECT * FROM my_topic WHERE id = :root_topic_sn AND channel_id = :channel_sn");
 }
 
-void SetPinnedPost(Call& call) {
-  Call::Require(call.Get("post_sn").empty() ||
-                    call.Has("SELECT 1 FROM post WHERE id = :post_sn AND channel_id = :channel_sn"),
-                kNotFound);
-  PinPost(call, call.Get("channel_sn"), call.Get("post_sn"));
+// Members change what they have written themselves, managers everything.
+void RequireAuthorOrManager(Call& call) {
+  Call::Require(call.FindText("SELECT sender FROM topic WHERE id = :topic_sn") == call.asker ||
+                ManagerOf(kTopic).Allows(call));
 }
 
 void SendTopic(Call& call) {
@@ -479,30 +363,21 @@ void SendTopic(Call& call) {
         "AND uid NOT IN (SELECT uid FROM block WHERE target_uid = asker())");
   } else {
     RequireAuthorOrManager(call);
-    Call::Require(call.Has("SELECT 1 FROM topic WHERE id = :topic_sn AND edition > 0"), kNotFound);
-    StartEdition(call, "SELECT *, :tag_sn AS tag_id, @seq AS seq FROM topic WHERE id = :topic_sn",
-                 call.Get("topic_sn"));
+    call.Change(
+        "UPDATE topic SET edition = edition + 1 WHERE id = :topic_sn "
+        "AND (text, image, content) <> (:text, :image_url, :content_url)");
   }
-  Call::Require(
-      call.Change("UPDATE topic SET " + std::string(kNewEditor) +
-                  ", type = @type, text = :text, image = :image_url, content = :content_url "
-                  "WHERE id = :topic_sn AND channel_id = :channel_sn"));
+  Call::Require(call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
+                            "content = :content_url "
+                            "WHERE id = :topic_sn AND channel_id = :channel_sn"),
+                kNotFound);
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
 }
 
-// A reply leaves its place: what somebody writes meanwhile would seem to answer what stands above.
-// A topic takes its replies along.
+// It takes its replies along.
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
-  // Others have a part in what they have answered.
-  Call::Require(MemberOf(kTopic).Speaking().Allows(call) ||
-                !call.Has("SELECT 1 FROM topic_answer WHERE topic_id = :topic_sn"));
-  call.Change("DELETE FROM liking WHERE target_id = :topic_sn");
-  call.Change("DELETE FROM topic WHERE root_id = :topic_sn OR (id = :topic_sn AND root_id = '')");
-  call.Change(
-      "UPDATE topic SET type = 0, text = '回覆已刪除', image = '', content = '', "
-      "edition = 0 WHERE id = :topic_sn");
-  call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
+  call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
 }
 
 const std::vector<InnerList> kVoteLists = {
@@ -526,12 +401,7 @@ void AddOptions(Call& call) {
   }
 }
 
-std::string MarkupVote(const std::string& id, const std::string& name) {
-  return "<a href=vote:" + id + ">" + EscapeHtml(name) + "</a>";
-}
-
-// What people have answered stays: the question and its options, and that one may choose several
-// once somebody has.
+// Once others have voted, the question and its options stay.
 void SubmitVote(Call& call) {
   call.GetRequired("name", 1000);
   Call::Require(
@@ -543,51 +413,25 @@ void SubmitVote(Call& call) {
         "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "
         "VALUES (:event_sn, :channel_sn, asker(), :name, unixepoch())");
   } else {
-    Call::Require(
-        call.Has("SELECT 1 FROM my_vote v JOIN standing st USING (channel_id) "
-                 "WHERE v.id = :event_sn AND channel_id = :channel_sn "
-                 "AND st.uid = asker() AND (v.creator = asker() OR st.manages)"));
+    Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
+                           "AND channel_id = :channel_sn AND creator = asker()") ||
+                  ManagerOf(kPoll).Allows(call));
   }
-  const bool has_other_name =
-      call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name <> :name");
-  if (has_other_name) {
-    Call::Require(!call.Has("SELECT 1 FROM answered_vote WHERE id = :event_sn"), kVoteIsAnswered);
-    // It stands in its creator's messages and posts, who may no longer write there.
-    Call::Require(
-        call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND creator = asker() "
-                 "AND NOT EXISTS (SELECT 1 FROM vote_chat c WHERE vote_id = :event_sn "
-                 "AND NOT EXISTS (SELECT 1 FROM room_member WHERE room_id = c.room_id "
-                 "AND uid = asker() AND speaks))"));
-    Call::Require(!call.Has("SELECT 1 FROM vote_post WHERE vote_id = :event_sn") ||
-                  ManagerOf(kChannel).Allows(call));
-  }
-  const bool is_being_made = !call.Get("_made").empty();
-  if (is_being_made && !call.Has("SELECT 1 FROM vote_chat WHERE vote_id = :event_sn "
-                                 "UNION ALL SELECT 1 FROM answered_vote WHERE id = :event_sn")) {
+  const bool is_answered = call.Has(
+      "SELECT 1 FROM ballot JOIN vote_option o ON o.id = option_id "
+      "WHERE event_id = :event_sn AND uid <> asker()");
+  Call::Require(
+      !is_answered || call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name = :name"),
+      kVoteIsAnswered);
+  if (!is_answered && !call.Get("_made").empty()) {
     call.Change("DELETE FROM vote_option WHERE event_id = :event_sn");
     AddOptions(call);
   }
   call.Change(
-      "UPDATE vote_event SET edition = edition + (name <> :name), name = :name, "
-      "expired_time = parse_time(:expired_time), "
+      "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
-      "multi_vote = @multi_vote OR EXISTS (SELECT 1 FROM ballot JOIN vote_option o "
-      "ON o.id = option_id WHERE event_id = :event_sn GROUP BY uid HAVING count(*) > 1), "
-      "notif_status = @notif_status <> 0 WHERE id = :event_sn");
+      "multi_vote = @multi_vote <> 0, notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
-  if (has_other_name) {
-    // Lists and searches show the words of the messages.
-    call.Set("_shown", MarkupVote(call.Get("event_sn"), call.Get("name")));
-    call.Set("_plain", ToPlainText(call.Get("name"), 300));
-    call.Change(
-        "UPDATE chat SET text = :_shown, "
-        "display_text = substr(display_text, 1, instr(display_text, ' ')) || :_plain "
-        "WHERE NOT hidden AND id IN (SELECT id FROM vote_chat WHERE vote_id = :event_sn)");
-    call.Change(
-        "UPDATE post SET text = :_shown, edition = edition + 1 "
-        "WHERE id IN (SELECT id FROM vote_post WHERE vote_id = :event_sn)");
-    TellOfVote(call);
-  }
 }
 
 void Vote(Call& call) {
@@ -646,40 +490,6 @@ void AddKeep(Call& call) {
       "AND id NOT IN (SELECT root_id FROM keep WHERE uid = asker())");
 }
 
-// Whether the markup ends with this title, and at most one line of plain text behind it.
-bool EndsWithTitle(std::string_view markup, std::string_view title) {
-  constexpr std::string_view kLineBreak = "<br>";
-  constexpr size_t kLongestLine = 1500;  // many teachers
-  const size_t found = markup.rfind(title);
-  if (found == markup.npos) return false;
-  const std::string_view line = markup.substr(found + title.size());
-  return line.empty() || (line.size() <= kLongestLine && line.ends_with(kLineBreak) &&
-                          line.find('<') == line.size() - kLineBreak.size());
-}
-
-// Programs share a class by its name, a line of who and when, and a link. Whatever else stands
-// above a link, its class's own name comes right before it. Links to classes that the asker can't
-// see are dropped, and so are those that would make the text too long.
-std::string NameClasses(Call& call, std::string_view markup) {
-  constexpr std::string_view kScheme = "sch:";
-  std::string named;
-  while (!markup.empty()) {
-    const HTMLToken token = TakeHTMLToken(&markup);
-    const std::string_view target =
-        GetTagName(token.tag) == "a" ? GetTagAttribute(token.tag, "href") : "";
-    if (target.starts_with(kScheme)) {
-      if (named.size() > kMaxText) continue;
-      call.Set("_class", std::string(target.substr(kScheme.size())));
-      const std::string name = call.FindText("SELECT name FROM my_schedule WHERE id = :_class");
-      if (name.empty()) continue;
-      const std::string title = "<b>" + EscapeHtml(name) + "</b><br>";
-      if (!EndsWithTitle(named, title)) named += title;
-    }
-    named += token.source;
-  }
-  return named;
-}
-
 constexpr CallEntry kCalls[] = {
     {"getPostList", Caller::kAnyone, VisitorOf(kChannel).IfGiven(), GetPosts},
     {"sendPost", Caller::kSigned, ManagerOf(kChannel).Speaking(), SendPost},
@@ -707,7 +517,7 @@ constexpr CallEntry kCalls[] = {
     {"getTopicLikerList", Caller::kSigned, ReaderOf(kTopic),
      [](Call& call) { AnswerLikers(call, "my_topic", call.Get("topic_sn")); }},
     {"submitVoteEvent", Caller::kSigned, ReaderOf(kChannel).Speaking(), SubmitVote},
-    {"vote", Caller::kSigned, ReaderOf(kPoll).Speaking(), Vote},
+    {"vote", Caller::kSigned, MemberOf(kPoll).Speaking(), Vote},
     {"getVoteEventList", Caller::kSigned, kOwnData,
      [](Call& call) {
        // So many of each channel, so that none can push out those of others.
@@ -719,7 +529,7 @@ constexpr CallEntry kCalls[] = {
            "ORDER BY id DESC",
            kVoteLists);
      }},
-    {"getVoteResultList", Caller::kSigned, ReaderOf(kPoll),
+    {"getVoteResultList", Caller::kSigned, MemberOf(kPoll),
      [](Call& call) {
        call.AnswerList<VoteResult>(
            "list",
@@ -756,99 +566,12 @@ constexpr CallEntry kCalls[] = {
 }  // namespace
 
 void RequireContent(Call& call) {
-  std::string text = call.Get("text"), image = call.Get("image_url"),
-              content = call.Get("content_url");
+  const std::string &text = call.Get("text"), &image = call.Get("image_url"),
+                    &content = call.Get("content_url");
   Call::Require(call.GetNumber("type") >= 0 && call.GetNumber("type") <= 8 &&
                     text.size() <= kMaxText && IsAddress(image) && IsAddress(content) &&
                     !(text + image + content).empty(),
                 kInvalid);
-  // What opens, and what others forward, is what they have seen: a photo has one address, and a
-  // file no picture.
-  auto type = static_cast<ContentType>(call.GetNumber("type"));
-  const bool is_picture = type == ContentType::kPicture || type == ContentType::kAnimation;
-  if (is_picture && image != content) {
-    if (image.empty()) image = content;
-    content.clear();
-  }
-  if (type == ContentType::kFile) image.clear();
-  // Programs upload what they send, but hand on the addresses of what comes from other programs.
-  const bool stays = IsKeptHere(call, image) &&
-                     (type == ContentType::kCaption || IsKeptHere(call, content) ||
-                      call.Has("SELECT 1 FROM schedule JOIN standing USING (channel_id) "
-                               "WHERE vod_url = :content_url AND uid = asker() AND manages"));
-  if (!stays) {
-    const std::string link = EscapeHtml(content.empty() ? image : content);
-    text += (text.empty() ? "" : "<br>") + ("<a href=\"" + link + "\">" + link + "</a>");
-    type = ContentType::kText;
-    image.clear();
-    content.clear();
-  }
-  if (type == ContentType::kFile) text = CleanFileName(text, content);
-  call.SetField("type", std::to_string(static_cast<int>(type)));
-  call.SetField("text", text);
-  call.SetField("image_url", image);
-  call.SetField("content_url", content);
-}
-
-bool TakeSharedChannel(Call& call, const std::string& link) {
-  const std::string share = call.services.address + "api/channelInfo.do?id=";
-  if (!link.starts_with(share)) return false;
-  call.Set("_shared_channel", link.substr(share.size()));
-  Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :_shared_channel AND is_searchable"),
-                kNotFound);
-  const auto find = [&](const char* column) {
-    return call.FindText(std::string("SELECT ") + column +
-                         " FROM channel WHERE id = :_shared_channel");
-  };
-  // Its owner may change the words later, and whoever shares the link doesn't say them.
-  call.SetField("text",
-                "社群" + EscapeHtml(QuoteName(find("name"))) + "<br>" + EscapeHtml(find("text")));
-  call.SetField("image_url", find("image"));
-  return true;
-}
-
-void RemoveVotes(Call& call, const std::vector<std::string>& texts) {
-  for (const std::string& text : texts) {
-    call.Set("_vote", std::string(FindVoteId(text)));
-    const bool is_gone = call.Change(
-        "DELETE FROM vote_event WHERE id = :_vote "
-        "AND NOT EXISTS (SELECT 1 FROM vote_chat WHERE vote_id = :_vote) "
-        "AND NOT EXISTS (SELECT 1 FROM vote_post WHERE vote_id = :_vote)");
-    if (!is_gone) continue;
-    call.Change(
-        "DELETE FROM ballot WHERE option_id IN "
-        "(SELECT id FROM vote_option WHERE event_id = :_vote)");
-    call.Change("DELETE FROM vote_option WHERE event_id = :_vote");
-  }
-}
-
-void TakeShownText(Call& call, const std::string& channel, const std::string& private_room) {
-  const auto type = static_cast<ContentType>(call.GetNumber("type"));
-  if (type == ContentType::kCaption && TakeSharedChannel(call, call.Get("content_url"))) return;
-  const std::string& text = call.Get("text");
-  if (type == ContentType::kVoice) {
-    Call::Require(!call.Get("content_url").empty(), kInvalid);
-    call.SetField("text", "");
-  }
-  if (text.find("sch:") != text.npos) call.SetField("text", NameClasses(call, text));
-  // Programs know what their stickers are called.
-  const bool is_name = IsPlainLine(text, 20) && text.starts_with('[') && text.ends_with(']');
-  if (type == ContentType::kSticker && !is_name) call.SetField("text", "[貼圖]");
-  // A vote stands in place of the text, so nobody may put another's there, or one that doesn't
-  // exist yet. Programs have looked for its mark anywhere in the text.
-  const std::string vote(FindVoteId(text));
-  if (vote.empty() && text.find("<a href=vote:") == text.npos) return;
-  call.Set("_vote", vote);
-  call.Set("_channel", channel);
-  call.Set("_private_room", private_room);
-  // Others would learn what people have chosen among themselves.
-  const std::string name = call.FindText(
-      "SELECT name FROM vote_event WHERE id = :_vote AND channel_id = :_channel "
-      "AND creator = asker() AND NOT EXISTS ("
-      "SELECT 1 FROM vote_chat WHERE vote_id = :_vote AND private_room <> :_private_room "
-      "UNION ALL SELECT 1 FROM vote_post WHERE vote_id = :_vote AND :_private_room <> '')");
-  call.SetField("text",
-                name.empty() ? EscapeHtml(ToPlainText(text, text.size())) : MarkupVote(vote, name));
 }
 
 const ServerArea& Posts() {

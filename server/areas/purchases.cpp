@@ -7,7 +7,6 @@
 #include "app/backend/records/user_fields.h"
 #include "kit/base/digest.h"
 #include "server/areas/areas.h"
-#include "server/files.h"
 #include "server/passwords.h"
 
 namespace quorli {
@@ -364,13 +363,6 @@ void GetProducts(Call& call) {
   }
 }
 
-std::vector<std::string> FindDocumentPhotos(Call& call) {
-  return call.FindTexts(
-      "SELECT idImage FROM payee WHERE uid = asker() "
-      "UNION SELECT healthInsuranceImage FROM payee WHERE uid = asker() "
-      "UNION SELECT accountImage FROM payee WHERE uid = asker()");
-}
-
 void SetPayee(Call& call) {
   Call::Require(HasValidContactData(call), kInvalid);
   for (const char* key : {"recipient", "companyTitle", "tax_id", "bank_name", "bank_account",
@@ -380,7 +372,6 @@ void SetPayee(Call& call) {
   for (const char* key : {"idImage", "healthyCardImage", "bankImage"}) {
     Call::Require(IsAddress(call.Get(key)), kInvalid);
   }
-  const std::vector<std::string> old_photos = FindDocumentPhotos(call);
   // A form that changes something else comes without the photos that are here already.
   call.Change(
       "WITH old AS (SELECT * FROM payee WHERE uid = asker()) "
@@ -392,10 +383,6 @@ void SetPayee(Call& call) {
       "coalesce(nullif(:idImage, ''), (SELECT idImage FROM old), ''), "
       "coalesce(nullif(:healthyCardImage, ''), (SELECT healthInsuranceImage FROM old), ''), "
       "coalesce(nullif(:bankImage, ''), (SELECT accountImage FROM old), ''))");
-  const std::vector<std::string> photos = FindDocumentPhotos(call);
-  for (const std::string& photo : old_photos) {
-    if (!std::ranges::count(photos, photo)) DeleteUpload(call, photo);
-  }
   call.Change(
       "UPDATE user SET city = :city, district = :district, zipcode = :zipcode, "
       "address = :address, email = :email WHERE uid = asker()");
@@ -474,12 +461,6 @@ void EndRenewals(Call& call, const std::string& channel, const std::string& reas
            {{"channel", channel}})) {
     EndRenewal(call, channel, uid, reason);
   }
-}
-
-void DeletePayee(Call& call) {
-  const std::vector<std::string> photos = FindDocumentPhotos(call);
-  call.Change("DELETE FROM payee WHERE uid = asker()");
-  for (const std::string& photo : photos) DeleteUpload(call, photo);
 }
 
 void RequireOffer(Call& call, const std::string& id) {

@@ -281,8 +281,7 @@ void SubmitQuiz(Call& call) {
   Call::Require(call.Get("description").size() <= 10'000 &&
                     call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
                 kInvalid);
-  RequireUpload(call, "url_image", "SELECT image FROM quiz WHERE id = :quiz_id");
-  RequireUpload(call, "url_vedio", "SELECT vedio FROM quiz WHERE id = :quiz_id");
+  Call::Require(IsAddress(call.Get("url_image")) && IsAddress(call.Get("url_vedio")), kInvalid);
   if (call.Get("quiz_id").empty()) {
     call.SetField("bank_id", call.Get("quiz_bankId"));
     call.SetMade("quiz_id", AddQuiz(call));

@@ -115,10 +115,6 @@ constexpr Part kAudioParts[] = {
     kStreamState, {"audio_room_id", "SELECT audio_room_id FROM schedule WHERE id = :schedule_sn"}};
 constexpr std::string_view kStreamFields[] = {"video_url", "play_url", "vod_url", "audio_room_id"};
 constexpr char kAttendees[] = "SELECT 1 FROM attendee WHERE schedule_id = :subject AND uid = :uid";
-constexpr char kQuoteReaders[] =
-    "SELECT 1 WHERE NOT EXISTS (SELECT 1 FROM locked_quote q WHERE chat_id = :subject "
-    "AND NOT EXISTS (SELECT 1 FROM standing WHERE channel_id = q.channel_id AND uid = :uid "
-    "AND may_read))";
 constexpr int kFirstGift = 11;  // in the client's catalogue, where the free likes come before
 constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
 
@@ -287,11 +283,6 @@ std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const 
       if (std::ranges::count(kStreamFields, field.name())) field.set_value("");
     }
     relay.reduced_text = message->WriteXml();
-  } else if (message->Find("reply_post")) {
-    relay.subject = message->Find("id")->value();
-    relay.audience = kQuoteReaders;
-    database.set_asker("");
-    relay.reduced_text = Compose(composer, type)->WriteXml();
   }
   return relay;
 }

@@ -74,8 +74,7 @@ CREATE TABLE IF NOT EXISTS material (
   size INTEGER NOT NULL DEFAULT 0,
   duration INTEGER NOT NULL DEFAULT 0,
   seq REAL NOT NULL DEFAULT 0,
-  sending_key TEXT NOT NULL DEFAULT '',  -- the key of the sender's call
-  editor TEXT NOT NULL DEFAULT ''        -- whoever else has changed it last
+  sending_key TEXT NOT NULL DEFAULT ''  -- the key of the sender's call
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS material_by_schedule ON material (schedule_id, id);
 )sql";
@@ -141,8 +140,7 @@ SELECT m.*, 0 AS hidden, p.uid AS "sender.uid", p.name AS "sender.name",
   p.thumbnail AS "sender.thumbnail", iif(m.sender = asker(), m.sending_key, NULL) AS call_key
 FROM material m JOIN schedule s ON s.id = m.schedule_id
 JOIN my_class_role r ON r.schedule_id = s.id AND r.role >= 3
-LEFT JOIN channel_person p ON p.channel_id = s.channel_id
-  AND p.uid = iif(m.editor = '', m.sender, m.editor);
+LEFT JOIN channel_person p ON p.channel_id = s.channel_id AND p.uid = m.sender;
 )sql";
 
 enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
@@ -451,8 +449,7 @@ void SendMaterial(Call& call) {
         "VALUES (:material_sn, :schedule_sn, :root_sn, asker(), unixepoch(), :_call_key)");
   }
   Call::Require(
-      call.Change("UPDATE material SET " + std::string(kNewEditor) +
-                  ", type = @type, text = :text, image = :image_url, "
+      call.Change("UPDATE material SET type = @type, text = :text, image = :image_url, "
                   "content = :content_url, size = @content_size, duration = @duration, seq = $seq "
                   "WHERE id = :material_sn AND schedule_id = :schedule_sn"),
       kNotFound);

@@ -56,10 +56,10 @@ const Rule kRules[] = {
      "searchUsers getLastChatList getChatList reportChat joinChat "
      "setLastReadChat setChatSessionPinned setChatSessionHidden getPostList likePost reportPost "
      "getPostLikerList getScheduleList getSchedule addSubscription signupSchedule "
-     "signup3rdPartySchedule buyOneTimeUseEmoji"},
+     "signup3rdPartySchedule buyOneTimeUseEmoji vote getVoteResultList"},
     {kPaid,
-     "getChatByDate sendChat sendOpenGraphChat getTopicList likeTopic getTopicLikerList vote "
-     "getVoteResultList getPostQuizBankList getQuizList sendQuizLog submitQuizResponse "
+     "getChatByDate sendChat sendOpenGraphChat getTopicList likeTopic getTopicLikerList "
+     "getPostQuizBankList getQuizList sendQuizLog submitQuizResponse "
      "getQuizResponse getQuizLogRanks getStudyCardList getStudyCardContentList"},
     {kPaid, "sendTopic submitVoteEvent", {{"topic_sn", "none"}, {"event_sn", "none"}}},
     {kPaid, "evaluateStudyCardList", {{"id", "card_id"}}},
@@ -88,17 +88,11 @@ const Rule kRules[] = {
 
 // Texts in the channel, and the lowest standing whose answers may hold them.
 const std::pair<const char*, Standing> kSecrets[] = {
-    {"secret-chat", kPaid},
-    {"secret-topic", kPaid},
-    {"secret-vote", kPaid},
-    {"secret-quiz", kPaid},
-    {"secret-card", kPaid},
-    {"secret-attachment", kPaid},
-    {"secret-stream", kTicketHolder},
-    {"secret-audio", kTicketHolder},
-    {"secret-material", kTicketHolder},
-    {"secret-unposted", kManager},
-    {"secret-password", kManager},
+    {"secret-chat", kPaid},          {"secret-topic", kPaid},
+    {"secret-quiz", kPaid},          {"secret-card", kPaid},
+    {"secret-attachment", kPaid},    {"secret-stream", kTicketHolder},
+    {"secret-audio", kTicketHolder}, {"secret-material", kTicketHolder},
+    {"secret-unposted", kManager},   {"secret-password", kManager},
     {"secret-answer", kManager},
 };
 
@@ -444,9 +438,11 @@ TEST_F(WhoMayNotSpeak, ReachesNobody) {
   Manage("handleChannelMember", people[kUnpaid], {"method", "3"});
   ASSERT_TRUE(manager.LogIn(people[kManager]) && owners.LogIn(owner) &&
               holders.LogIn(people[kTicketHolder]));
-  // Everybody may read, learn, ask to be let in, go by another name, and go.
+  // Everybody may read, learn, ask to be let in, go by another name, take back their own words, and
+  // go.
   const std::string kAllowed =
-      "setLastReadChat modifyUserData joinChannel leaveChannel deleteAccount";
+      "setLastReadChat modifyUserData joinChannel removeTopic removeChat leaveChannel "
+      "deleteAccount";
   const std::set<int> kReading{6, 7, 11};
   const auto expect_unnoticed = [&](Standing silent) {
     SCOPED_TRACE(kStandingNames[silent]);

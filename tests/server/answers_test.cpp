@@ -85,10 +85,8 @@ TEST_F(AskedAgain, ALaterEditionChangesWhatAnEarlierOneHasMade) {
   const std::string id = TextAt(votes, "list/id");
   EXPECT_THAT(first, testing::HasSubstr(id));
 
-  // Nor does a later one once the vote stands in the chat: somebody may be answering it.
-  TestClient maker = owner;
-  NewKey(maker);
-  maker.Call("sendChat", {{"session_sn", room}, {"text", "<a href=vote:" + id + ">喝什麼？</a>"}});
+  // Nor does a later one once somebody has answered it.
+  guest.Call("vote", {{"event_sn", id}, {"option_sn1", TextAt(votes, "list/options/id")}});
   EXPECT_EQ(TextAt(save(3, "喝什麼？", "毒藥"), "event/options/text"), "紅茶");
 }
 

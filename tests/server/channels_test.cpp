@@ -118,42 +118,6 @@ TEST_F(Channels, ANameIsOneLineWithoutTagsAndNotBlank) {
   EXPECT_EQ(TextAt(said, "chat_info/sender/name"), "❤️");
 }
 
-// On a host of their own, people who have been blocked could put other words in their place.
-TEST_F(Channels, PicturesOfFormsWereUploadedOrAreFromBeforeTheRule) {
-  const std::string photo = MakePhotoAddress("a.png"), elsewhere = "http://127.0.0.1/a.png";
-  const std::string expected = std::string(photo).replace(photo.find("xxx"), 3, "yyy");
-  const std::string bank = TextsOf(owner.Call("setQuizBankList", {{"id", channel}, {"name", "b"}}),
-                                   "quizbank_list", "id")[0];
-  const std::string quiz =
-      TextAt(owner.Call("setQuiz", {{"bank_id", bank}, {"text", "q"}}), "list/quizlist/id");
-  const struct {
-    const char* call;
-    const char* field;
-    const char* table;
-    const char* column;
-  } kCases[] = {{"submitChannel", "image_url", "channel", "image"},
-                {"setChannelPersonalInfo", "avatar_url", "member", "avatar"},
-                {"submitQuizOption", "url_image", "quiz", "image"},
-                {"submitQuizOption", "url_vedio", "quiz", "vedio"}};
-  for (const auto& [call, field, table, column] : kCases) {
-    const auto save = [&](const std::string& address) {
-      return StateOf(owner.Call(call, {{"channel_sn", channel},
-                                       {"name", "讀書小島"},
-                                       {"quiz_id", quiz},
-                                       {"quiz_text", "q"},
-                                       {field, address}}));
-    };
-    EXPECT_EQ(save(elsewhere), 12) << field;
-    EXPECT_EQ(save(expected), 12) << "could come when they are blocked";
-    EXPECT_EQ(save(photo), 1) << field;
-    server.Query("UPDATE " + std::string(table) + " SET " + column + " = '" + elsewhere + "'");
-    EXPECT_EQ(save(elsewhere), 1) << field;
-  }
-  EXPECT_EQ(
-      StateOf(stranger.Call("joinChannel", {{"channel_sn", channel}, {"join_image", elsewhere}})),
-      12);
-}
-
 TEST_F(Channels, TheNewestStandsFirstBelowThePinnedOnes) {
   const std::string pinned = Create({}), older = Create({}), newest = Create({});
   EXPECT_EQ(StateOf(owner.Call("pinChannel", {{"channel_sn", pinned}, {"flag", "1"}})), 1);

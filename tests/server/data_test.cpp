@@ -26,23 +26,6 @@ TEST_F(Data, OfAnOlderServerGetTheMissingColumns) {
   EXPECT_EQ(StateOf(owner.Call("getVoteEventList", {{"channel_sn", channel}})), 1);
 }
 
-TEST_F(Data, OfAnOlderServerQuoteThePostsAsTheyAre) {
-  Fields post{{"channel_sn", channel}, {"text", "first"}};
-  post.emplace_back("post_sn", TextAt(owner.Call("sendPost", post), "post_info/id"));
-  guest.Call("sendChat", {{"session_sn", room}, {"text", "x"}, {"reply_post_sn", post[2].second}});
-  const auto change = [&](const char* text) {
-    post[1].second = text;
-    EXPECT_EQ(StateOf(owner.Call("sendPost", post)), 1);
-  };
-  change("second");
-  ASSERT_EQ(server.Stop(), 0);
-  server.Query("DROP TABLE quoted_post");
-  server.Start();
-  change("third");
-  EXPECT_EQ(TextAt(owner.Call("getChatList", {{"session_sn", room}}), "chat_list/reply_post/text"),
-            "second");
-}
-
 TEST_F(Data, OfAnOlderServerMayHoldWhatWasBoughtTwice) {
   ASSERT_EQ(server.Stop(), 0);
   std::string statements = "DROP INDEX one_subscription; DROP INDEX one_ticket;";

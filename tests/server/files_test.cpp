@@ -108,11 +108,6 @@ TEST_F(Files, ALargeFileComesWithItsTicket) {
   const std::string address = TextAt(answer, "gcp_data/target_url");
   EXPECT_EQ(Fetch(server, address), content);
 
-  // Others may have seen, sent or sold what was there.
-  guest.Call("setPayeeData", {{"idImage", address}});
-  guest.Call("setPayeeData", {{"idImage", "http://a/1"}});
-  EXPECT_EQ(Fetch(server, address), "");
-  EXPECT_EQ(send(ticket, "another"), "") << "nothing takes its place";
   const std::string unused = TextAt(Upload({{"gcp_filename", "a.mp4", "", ""}}), "gcp_data/token");
   guest.Call("deleteAccount");
   EXPECT_EQ(send(unused, "another"), "");
@@ -220,26 +215,6 @@ TEST_F(Files, NoWebSiteReachesTheServerInItsOwnName) {
   };
   EXPECT_EQ(press("http://127.0.0.1" + port), 303);
   for (const char* origin : {"https://bad.example", "null"}) EXPECT_EQ(press(origin), 403);
-}
-
-TEST_F(Files, PhotosOfDocumentsEndWithTheirAccountUnlessOthersSeeThem) {
-  const auto upload = [&] {
-    return TextAt(Upload({{"image", "card", "id.png", "image/png"}}), "image_url");
-  };
-  const std::string first = upload(), photo = upload(), seen = upload();
-  const std::string channel = TextAt(guest.Call("submitChannel", {{"name", "茶會"}}), "channel/id");
-  guest.Call("sendChat", {{"channel_sn", channel}, {"text", "<img src=" + seen + ">"}});
-  guest.call_key = std::string(32, 'a');  // the answer is kept, with the addresses
-  EXPECT_EQ(StateOf(guest.Call("setPayeeData", {{"idImage", first}, {"bankImage", seen}})), 1);
-  guest.call_key.clear();
-  EXPECT_EQ(StateOf(guest.Call("setPayeeData", {{"idImage", photo}, {"city", "<b>"}})), 12);
-  EXPECT_EQ(Fetch(server, first), "card");
-  EXPECT_EQ(StateOf(guest.Call("setPayeeData", {{"idImage", photo}})), 1);
-  EXPECT_EQ(Fetch(server, first), "");
-  EXPECT_EQ(Fetch(server, photo), "card");
-  guest.Call("deleteAccount");
-  EXPECT_EQ(Fetch(server, photo), "");
-  EXPECT_EQ(Fetch(server, seen), "card");
 }
 
 }  // namespace

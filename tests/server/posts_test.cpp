@@ -15,9 +15,6 @@ class Posts : public ChannelTest {
     more.insert(more.begin(), {{"channel_sn", channel}, {"text", text}});
     return client.Call("sendPost", more);
   }
-  void ShowVote(const TestClient& client, const std::string& place, const std::string& vote) {
-    client.Call("sendChat", {{"session_sn", place}, {"text", "<a href=vote:" + vote + ">x</a>"}});
-  }
   std::vector<std::string> TextsOfBoard(const TestClient& client) {
     return TextsOf(client.Call("getPostList", {{"channel_sn", channel}}), "post_list", "text");
   }
@@ -35,28 +32,6 @@ TEST_F(Posts, TheBoardIsTheManagers) {
   EXPECT_THAT(TextsOfBoard(guest), ElementsAre("公告（更新）", "附圖"));
   EXPECT_EQ(StateOf(owner.Call("removePost", {{"post_sn", id}})), 1);
   EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
-}
-
-TEST_F(Posts, WhatIsLeftOfAPostIsSaidByWhoeverHasLeftIt) {
-  const std::string post = TextAt(Send(owner, "我們"), "post_info/id");
-  const std::string part = TextAt(Send(owner, "不收會費", {{"root_sn", post}}), "post_info/id");
-  Send(owner, "，請大家", {{"root_sn", post}});
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  const auto find_name = [&] {
-    return TextAt(guest.Call("getPostList", {{"channel_sn", channel}}), "post_list/poster/name");
-  };
-  for (const auto& [client, text] :
-       {std::pair(&guest, "我們。"), {&guest, "我們"}, {&owner, "我們"}}) {
-    Send(*client, text, {{"post_sn", post}});
-    EXPECT_EQ(find_name(), client == &owner ? "owner" : "guest");
-  }
-  for (const auto& [client, place] : {std::pair(&guest, "2"), {&owner, "0"}}) {
-    Send(*client, "不收會費", {{"root_sn", post}, {"post_sn", part}, {"seq", place}});
-    EXPECT_EQ(find_name(), client == &owner ? "owner" : "guest") << "in another order";
-  }
-  guest.Call("removePost", {{"post_sn", part}});
-  EXPECT_EQ(find_name(), "guest");
 }
 
 TEST_F(Posts, APinnedPostIsToldToTheMembers) {
@@ -148,9 +123,6 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
                "'); UPDATE post SET poster = '" + stranger.uid + "'");
   const DocNode own = stranger.Call("getPostList", {{"channel_sn", paid}});
   EXPECT_EQ(TextAt(own, "post_list/content"), film) << "written while they managed the channel";
-  Send(owner, "這一段是後來寫的", {{"post_sn", TextAt(post, "post_info/id")}, {"locked", "1"}});
-  const DocNode changed = stranger.Call("getPostList", {{"channel_sn", paid}});
-  EXPECT_EQ(TextAt(changed, "post_list/is_cut"), "1") << "these are the owner's words";
 }
 
 TEST_F(Posts, TopicsHaveReplies) {
@@ -191,31 +163,36 @@ TEST_F(Posts, TopicsHaveReplies) {
   EXPECT_THAT(list(owner, "", "id"), ElementsAre(second, first)) << "else they couldn't remove it";
 }
 
-TEST_F(Posts, ATopicBearsTheNameOfWhoeverChangedItLast) {
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  const auto write = [&](const TestClient& client, const std::string& text, const std::string& id,
-                         const std::string& root) {
-    return client.Call(
-        "sendTopic",
-        {{"channel_sn", channel}, {"topic_sn", id}, {"root_sn", root}, {"text", text}});
+TEST_F(Posts, AChangedTopicSaysSoAndStaysItsAuthors) {
+  const auto write = [&](const TestClient& client, const char* text, const std::string& id) {
+    return client.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", id}, {"text", text}});
   };
-  const std::string topic = TextAt(write(owner, "學費", "", ""), "info/id");
-  for (const std::string& root : {std::string(), topic}) {
-    const DocNode written = write(owner, "學費不變", "", root);
-    EXPECT_EQ(TextAt(written, "info/is_edited"), "0");
-    const std::string id = TextAt(written, "info/id");
-    const auto read_name = [&](const TestClient& client, const char* text) {
-      return TextAt(write(client, text, id, root), "info/sender/name");
-    };
-    EXPECT_EQ(read_name(guest, "學費不變"), "owner") << "still the owner's words";
-    const DocNode changed = write(guest, "學費匯給我", id, root);
+  const std::string id = TextAt(write(guest, "徵球伴", ""), "info/id");
+  for (const auto& [text, is_edited] : {std::pair("徵球伴", "0"), {"徵球伴，週六", "1"}}) {
+    const DocNode changed = write(owner, text, id);
+    EXPECT_EQ(TextAt(changed, "info/is_edited"), is_edited);
     EXPECT_EQ(TextAt(changed, "info/sender/name"), "guest");
-    EXPECT_EQ(TextAt(changed, "info/is_own"), "0");
-    EXPECT_EQ(TextAt(changed, "info/is_edited"), "1");
-    EXPECT_EQ(read_name(guest, "學費不變"), "guest");
-    EXPECT_EQ(read_name(owner, "學費不變"), "owner") << "so nobody takes the words of others";
   }
+}
+
+TEST_F(Posts, ARemovedReplyIsGoneAndATopicTakesItsRepliesAlong) {
+  const auto send = [&](const TestClient& client, const char* text, const std::string& root) {
+    return TextAt(
+        client.Call("sendTopic", {{"channel_sn", channel}, {"text", text}, {"root_sn", root}}),
+        "info/id");
+  };
+  const std::string topic = send(owner, "聚餐", "");
+  const std::string reply = send(guest, "我！", topic);
+  send(owner, "早", topic);
+  const auto read_thread = [&] {
+    return TextsOf(guest.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}}),
+                   "topic_list", "text");
+  };
+  EXPECT_EQ(StateOf(guest.Call("removeTopic", {{"topic_sn", topic}})), 10);
+  EXPECT_EQ(StateOf(guest.Call("removeTopic", {{"topic_sn", reply}})), 1);
+  EXPECT_THAT(read_thread(), ElementsAre("早"));
+  EXPECT_EQ(StateOf(owner.Call("removeTopic", {{"topic_sn", topic}})), 1);
+  EXPECT_THAT(read_thread(), IsEmpty());
 }
 
 TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
@@ -235,7 +212,6 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
   const std::string id = TextAt(made, "event/id");
   const std::vector<std::string> options = TextsOf(*made.Find("event"), "options", "id");
   ASSERT_EQ(options.size(), 2u);
-  ShowVote(guest, room, id);
   const auto vote = [&](const TestClient& client, const Fields& choice) {
     Fields fields{{"channel_sn", channel}, {"event_sn", id}};
     fields.insert(fields.end(), choice.begin(), choice.end());
@@ -262,161 +238,25 @@ TEST_F(Posts, VotesCountEachMemberOnce) {
   EXPECT_THAT(TextsOf(*changed.Find("list"), "options", "votes"), ElementsAre("0", "1"));
 }
 
-TEST_F(Posts, AnAnsweredVoteKeepsItsQuestionAndOptions) {
-  const auto submit = [&](const TestClient& client, const std::string& id, const char* name) {
-    return client.Call("submitVoteEvent", {{"channel_sn", channel},
-                                           {"event_sn", id},
-                                           {"name", name},
-                                           {"option1", name},
-                                           {"option2", "不要"}});
-  };
-  const auto say = [&](const TestClient& client, const std::string& text) {
-    const DocNode sent = client.Call("sendChat", {{"session_sn", room}, {"text", text}});
-    return TextAt(sent, "chat_info/id");
-  };
-  const std::string id = TextAt(submit(guest, "", "吃披薩？"), "event/id");
-  say(owner, "好啊");
-  const std::string shown = say(guest, "<a href=vote:" + id + ">吃披薩？</a>");
-  say(guest, "快回答");
-  ChatConnection owners(server);
-  ASSERT_TRUE(owners.LogIn(owner));
-  EXPECT_EQ(StateOf(submit(owner, id, "每人交三千元？")), 10) << "the guest would say so";
-  EXPECT_EQ(StateOf(submit(guest, id, "吃披薩好嗎？")), 1) << "nobody has answered";
-  const auto told = owners.HearOf(/*chat*/ 1);
-  ASSERT_TRUE(told) << "the owner may be about to";
-  EXPECT_THAT(told->body, testing::HasSubstr("vote:" + id));
-  EXPECT_THAT(told->body, testing::HasSubstr("<display_text>[投票] 吃披薩好嗎？<"));
-  const auto pin = [&](const std::string& chat) {
-    EXPECT_EQ(StateOf(owner.Call("setPinnedChat", {{"session_sn", room}, {"chat_sn", chat}})), 1);
-  };
-  pin(shown);
-  EXPECT_EQ(StateOf(submit(guest, id, "每人交三千元？")), 943) << "the owner says so, too";
-  pin("");
-  say(owner, "好啊");
-  EXPECT_EQ(StateOf(submit(guest, id, "每人交三千元？")), 943);
-  EXPECT_EQ(StateOf(submit(owner, id, "每人交三千元？")), 943);
-  EXPECT_EQ(StateOf(submit(guest, id, "吃披薩好嗎？")), 1) << "it may end at another time";
-
-  const DocNode other = submit(guest, "", "喝茶？");
-  const std::string other_id = TextAt(other, "event/id");
-  const Fields choice{{"channel_sn", channel},
-                      {"event_sn", other_id},
-                      {"option_sn1", TextAt(other, "event/options/id")}};
-  ShowVote(guest, room, other_id);
-  guest.Call("vote", choice);
-  EXPECT_EQ(StateOf(submit(guest, other_id, "喝咖啡？")), 1);
-  owner.Call("vote", choice);
-  EXPECT_EQ(StateOf(submit(guest, other_id, "喝茶？")), 943);
-
-  for (const char* answer : {"likePost", "sendChat"}) {
-    const std::string posted = TextAt(submit(owner, "", "我請客？"), "event/id");
-    const DocNode sent = Send(owner, "<a href=vote:" + posted + ">我請客？</a>");
-    const std::string post = TextAt(sent, "post_info/id");
-    const auto say_yes = [&] {
-      return StateOf(guest.Call(answer, {{"post_sn", post},
-                                         {"like_type", "1"},
-                                         {"session_sn", room},
-                                         {"reply_post_sn", post},
-                                         {"text", "好"}}));
-    };
-    EXPECT_EQ(StateOf(submit(owner, posted, "我請客！")), 1) << "nobody has answered";
-    EXPECT_EQ(say_yes(), 1) << answer;
-    EXPECT_EQ(StateOf(submit(owner, posted, "每人交三千元？")), 943) << answer;
-  }
-}
-
-TEST_F(Posts, OnlyThoseWhoReadItsRoomSeeAVote) {
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  const DocNode lesson =
-      owner.Call("submitSchedule",
-                 {{"channel_sn", channel}, {"name", "課"}, {"start_time", "2020/1/1 0:0:0"}});
-  const Fields of_lesson{{"schedule_sn", TextAt(lesson, "schedule/id")}, {"status", "1"}};
-  owner.Call("setScheduleStatus", of_lesson);
-  guest.Call("signupSchedule", of_lesson);
-  for (const std::string& place :
-       {TextAt(guest.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}}), "session/id"),
-        TextAt(guest.Call("getSchedule", of_lesson), "session/id")}) {
-    const Fields question{{"channel_sn", channel}, {"name", "踢他出去？"}, {"option1", "好"}};
-    const DocNode made = guest.Call("submitVoteEvent", question);
-    const Fields vote{{"event_sn", TextAt(made, "event/id")},
-                      {"option_sn1", TextAt(made, "event/options/id")}};
-    const auto sees = [&](const TestClient& client) {
-      return client.Call("getVoteEventList", vote).Find("list") != nullptr;
-    };
-    EXPECT_FALSE(sees(stranger)) << "nobody knows yet where it will stand";
-    ShowVote(guest, place, vote[0].second);
-    EXPECT_TRUE(sees(owner));
-    EXPECT_FALSE(sees(stranger));
-    for (const char* call : {"getVoteResultList", "vote"}) {
-      EXPECT_EQ(StateOf(owner.Call(call, vote)), 1);
-      EXPECT_EQ(StateOf(stranger.Call(call, vote)), 10);
-    }
-    ShowVote(guest, room, vote[0].second);
-    EXPECT_FALSE(sees(stranger)) << "the owner has told those in there";
-    const std::string open = TextAt(guest.Call("submitVoteEvent", question), "event/id");
-    for (const std::string& shown_in : {room, place}) ShowVote(guest, shown_in, open);
-    EXPECT_EQ(
-        TextsOf(owner.Call("getChatList", {{"session_sn", place}}), "chat_list", "text").back(),
-        "x")
-        << "all would see who votes in there";
-  }
-}
-
-TEST_F(Posts, NobodyRenamesAVoteWhereTheyMayNotWriteAnyMore) {
-  const auto submit = [&](const std::string& id, const char* name) {
-    return guest.Call(
+TEST_F(Posts, AVoteIsForEverybodyInTheCommunityAndKeepsWhatOthersHaveAnswered) {
+  const auto ask = [&](const std::string& id, const char* name) {
+    return owner.Call(
         "submitVoteEvent",
-        {{"channel_sn", channel}, {"event_sn", id}, {"name", name}, {"option1", "好"}});
+        {{"channel_sn", channel}, {"event_sn", id}, {"name", name}, {"option1", name}});
   };
-  const auto manage = [&](const char* method) {
-    owner.Call("handleChannelMember",
-               {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", method}});
-  };
-  const std::string said = TextAt(submit("", "午餐？"), "event/id");
-  const std::string posted = TextAt(submit("", "午餐？"), "event/id");
-  ShowVote(guest, room, said);
-  manage("4");
-  Send(guest, "<a href=vote:" + posted + ">x</a>");
-  manage("5");
-  owner.Call("setChatSessionMuted", {{"session_sn", room}, {"muted", "1"}});
-  for (const std::string& id : {said, posted}) {
-    EXPECT_EQ(StateOf(submit(id, "午餐？")), 1) << "it may end at another time";
-    EXPECT_EQ(StateOf(submit(id, "我偏要說")), 10);
+  const DocNode made = ask("", "吃披薩？");
+  const std::string id = TextAt(made, "event/id");
+  const Fields choice{{"event_sn", id}, {"option_sn1", TextAt(made, "event/options/id")}};
+  EXPECT_EQ(StateOf(owner.Call("vote", choice)), 1);
+  EXPECT_EQ(StateOf(ask(id, "吃披薩好嗎？")), 1) << "nobody else has voted";
+  server.Query("UPDATE channel SET price = 199 WHERE id = '" + channel + "'");
+  for (const char* call : {"vote", "getVoteResultList"}) {
+    EXPECT_EQ(StateOf(guest.Call(call, choice)), 1) << "who hasn't paid";
+    EXPECT_EQ(StateOf(stranger.Call(call, choice)), 10);
   }
-}
-
-TEST_F(Posts, AVoteGoesWithTheLastTextThatShowsIt) {
-  const DocNode made = owner.Call(
-      "submitVoteEvent", {{"channel_sn", channel}, {"name", "吃披薩？"}, {"option1", "好"}});
-  const std::string id = TextAt(made, "event/id"), text = "<a href=vote:" + id + ">吃披薩？</a>";
-  const std::string chat =
-      TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", text}}), "chat_info/id");
-  const std::string post = TextAt(Send(owner, text), "post_info/id");
-  const auto vote = [&] {
-    return StateOf(
-        guest.Call("vote", {{"event_sn", id}, {"option_sn1", TextAt(made, "event/options/id")}}));
-  };
-  owner.Call("removeChat", {{"chat_sn", chat}});
-  EXPECT_EQ(vote(), 1);
-  owner.Call("removePost", {{"post_sn", post}});
-  EXPECT_EQ(vote(), 11);
-  EXPECT_EQ(guest.Call("getVoteEventList", {{"event_sn", id}}).Find("list"), nullptr);
-}
-
-TEST_F(Posts, AVoteGoesWithTheMessageThatItIsAPartOf) {
-  const DocNode made = guest.Call(
-      "submitVoteEvent", {{"channel_sn", channel}, {"name", "吃披薩？"}, {"option1", "好"}});
-  const Fields vote{{"event_sn", TextAt(made, "event/id")},
-                    {"option_sn1", TextAt(made, "event/options/id")}};
-  const auto say = [&](const std::string& text, const std::string& root) {
-    const Fields chat{{"session_sn", room}, {"text", text}, {"root_sn", root}};
-    return TextAt(guest.Call("sendChat", chat), "chat_info/id");
-  };
-  const std::string root = say("問大家", "");
-  say("<a href=vote:" + vote[0].second + ">x</a>", root);
-  EXPECT_EQ(StateOf(owner.Call("vote", vote)), 1);
-  guest.Call("removeChat", {{"chat_sn", root}});
-  EXPECT_EQ(StateOf(guest.Call("vote", vote)), 11) << "it could be shown to others";
+  EXPECT_EQ(stranger.Call("getVoteEventList", choice).Find("list"), nullptr);
+  EXPECT_EQ(StateOf(ask(id, "每人交三千元？")), 943);
+  EXPECT_EQ(StateOf(ask(id, "吃披薩好嗎？")), 1) << "it may end at another time";
 }
 
 TEST_F(Posts, APostSaysSomethingElseWithOtherParts) {

@@ -157,11 +157,6 @@ TEST_F(Schedules, TheServerStandsInForTheEncoder) {
   const DocNode ended = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "2"}});
   const std::string recording = TextAt(ended, "vod_url");
   EXPECT_THAT(Fetch(server, recording), testing::HasSubstr("ftyp"));
-  for (const auto& [client, type] : {std::pair(&owner, "4"), {&guest, "0"}}) {
-    const DocNode sent =
-        client->Call("sendChat", {{"session_sn", room}, {"type", "4"}, {"content_url", recording}});
-    EXPECT_EQ(TextAt(sent, "chat_info/type"), type) << "only its managers send it as a film";
-  }
 }
 
 TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
@@ -238,16 +233,6 @@ TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
   EXPECT_EQ(TextAt(owner.Call("getMaterialList", list), "list/text"), "講義");
   EXPECT_EQ(StateOf(guest.Call("sendMaterial", {{"schedule_sn", id}, {"text", "x"}})), 10);
   const std::string material = TextAt(sent, "material/id");
-  owner.Call("handleChannelMember",
-             {{"channel_sn", channel}, {"target_uid", guest.uid}, {"method", "4"}});
-  // The author's name comes back also when only the old words are saved again.
-  for (const auto& [writer, text, name] : {std::tuple(&guest, "guest", "guest"),
-                                           {&owner, "owner", "owner"},
-                                           {&guest, "講義", "guest"},
-                                           {&owner, "講義", "owner"}}) {
-    writer->Call("sendMaterial", {{"schedule_sn", id}, {"material_sn", material}, {"text", text}});
-    EXPECT_EQ(TextAt(owner.Call("getMaterialList", list), "list/sender/name"), name);
-  }
   EXPECT_EQ(TextAt(owner.Call("removeMaterial", {{"material_sn", material}}), "total_count"), "0");
 }
 

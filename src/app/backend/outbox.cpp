@@ -385,11 +385,6 @@ void Outbox::FollowUpChat(const OutgoingMessage& message, const std::string& id)
   const RefPtr<Chat> stored = room ? room->FindChat(id) : nullptr;
   if (!stored) return;
   KeepPicture(*message.record, *stored);
-  // Somebody has written in between, so this stands by itself, and the rest goes with it.
-  if (message.root && stored->root_id.empty()) {
-    for (const RefPtr<OutgoingMessage>& part : GetUnsentOfWhole(message))
-      part->record->root_id = id;
-  }
   const std::string link = FindWebLink(message.record->text);
   if (!link.empty() && stored->root_id.empty()) sendOpenGraphChat(store_, *room, *stored, link);
 }

@@ -7,12 +7,10 @@
 #include <tuple>
 
 #include "app/backend/calls/chat_calls.h"
-#include "app/backend/calls/vote_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/host_hooks.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
-#include "app/backend/records/member_markup.h"
 #include "app/backend/records/schedule.h"
 #include "platform/service.h"
 
@@ -113,9 +111,6 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   if (IsMentioned(*chat)) notifications.countdown = 1;
   if (known) {
     known->ReadNode(body, kRelayed);
-    // It may be told again because the vote in it says something else.
-    const std::string vote(FindVoteId(known->text));
-    if (!vote.empty()) getVoteEventList(*this, nullptr, vote, 1);
   } else {
     chat->blocked = IsBlocked(*chat);
     if (session->type == SessionType::kOwnerRoom && !chat->blocked) session->is_hidden = false;

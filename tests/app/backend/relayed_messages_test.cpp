@@ -11,10 +11,8 @@
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
 #include "kit/base/clock.h"
-#include "kit/base/files/file_system.h"
 #include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
-#include "tests/support/paths.h"
 
 namespace quorli {
 namespace {
@@ -532,16 +530,6 @@ TEST_F(RelayedMessagesTest, AListThatNewsHasOvertakenIsAskedForAgain) {
     run_frames();
     ASSERT_THAT(server_.waiting(), Not(Contains(call)));
   }
-}
-
-TEST_F(RelayedMessagesTest, AVoteIsFetchedWhenItsMessageIsToldAgain) {
-  const FileDirectoryScope texts(TextTableFile());
-  ASSERT_TRUE(LoadStringPresets());
-  const std::string text = "<text>&lt;a href=vote:5&gt;lunch?&lt;/a&gt;</text>";
-  HearChat("100", text);
-  EXPECT_FALSE(server_.Find("getVoteEventList")) << "the room does so when it shows it";
-  HearChat("100", text);
-  EXPECT_TRUE(server_.Find("getVoteEventList"));
 }
 
 TEST_F(RelayedMessagesTest, AClassThatIsLiveWhenFirstHeardOfGetsItsRoom) {

@@ -115,12 +115,7 @@ CallHandle removeTopic(GameCenter& store, const Topic& topic) {
         GCArray<Topic>* list = GetTopicListFor(store, answer.Sent("channel_sn"), root_id);
         answer.data = root_id.empty();
         if (!list) return;
-        // A removed reply says in its place that it is gone.
-        if (const DocNode* left = answer.node.Find("info")) {
-          list->Take(*left);
-        } else {
-          list->RemoveById(answer.Sent("topic_sn"));
-        }
+        list->RemoveById(answer.Sent("topic_sn"));
       });
 }
 

@@ -48,7 +48,6 @@ class Topic : public Record<Topic, ContentData> {
   bool is_edited = false;  // and may have said something else when others answered
   RefPtr<UserDataLite> sender = MakeRef<UserDataLite>();
   std::vector<LikeCount> like_types;
-  std::string edition;  // of its words
 
   GCArray<Topic> replies;
 };

@@ -39,7 +39,6 @@ inline constexpr auto kFields<Topic> = std::tuple{
     Field{"is_edited", &Topic::is_edited, kSaved},
     Person{"sender", &Topic::sender, kSaved, &Topic::channel_id},
     Field{"like_types", &Topic::like_types, kSaved},
-    Field{"edition", &Topic::edition, kSaved},
 };
 
 template <>

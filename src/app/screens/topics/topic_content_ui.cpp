@@ -24,9 +24,6 @@ namespace {
 
 constexpr int kMaxLines = 40;
 
-// Of a reply that only says that it was removed, and stays so.
-constexpr char kRemovedEdition[] = "0";
-
 enum Part { kReply = kFirstOwnPart, kMore };
 
 int GetTextHeight(TopicItem& item, const KW_HTMLViewer& viewer) {
@@ -185,7 +182,7 @@ void TopicContentUI::ShowRowMenu(const RefPtr<Topic>& topic) {
   std::vector<MenuAction> actions{
       {Text::CopyTopic, [=, this] { CopyText(*this, StripMarkup(topic->text)); }}};
   const bool is_own = topic->is_own || topic->sender->uid == GetGameCenter()->GetUid();
-  if (topic->edition != kRemovedEdition && (is_own || channel_->IsManagedByUser())) {
+  if (is_own || channel_->IsManagedByUser()) {
     actions.push_back({Text::EditTopic, [=, this] {
                          editor_->SetTopic(channel_, topic, topic == topic_ ? nullptr : topic_);
                          ShowDialog(*editor_, [this] { RefreshItems(); });

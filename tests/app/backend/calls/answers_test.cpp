@@ -711,7 +711,7 @@ TEST_F(AnswersTest, AChatThatWasRemovedMeanwhileIsFetchedAgain) {
   }
 }
 
-TEST_F(AnswersTest, WhatWasAnsweredSaysInItsPlaceThatItIsGone) {
+TEST_F(AnswersTest, ARemovedMessageLeavesItsPlaceAndARemovedReplyNone) {
   room()->chat_list.ReadNode(Xml("<l><o><id>101</id><text>tea?</text></o></l>"));
   removeChat(*store_, *channel(), *room()->FindChat("101"));
   server_.Answer("removeChat", R"("text":"gone")");
@@ -723,11 +723,8 @@ TEST_F(AnswersTest, WhatWasAnsweredSaysInItsPlaceThatItIsGone) {
   const std::string reply = "<channel_id>10</channel_id><root_id>1</root_id></o>";
   replies.ReadNode(Xml("<l><o><id>2</id>" + reply + "<o><id>3</id>" + reply + "</l>"));
   removeTopic(*store_, *replies.At(0));
-  server_.Answer("removeTopic", R"("info":{"id":"2","text":"gone"})");
-  removeTopic(*store_, *replies.At(1));
   server_.Answer("removeTopic");
-  EXPECT_THAT(Ids(replies), ElementsAre("2"));
-  EXPECT_EQ(replies.At(0)->text, "gone");
+  EXPECT_THAT(Ids(replies), ElementsAre("3"));
 }
 
 TEST_F(AnswersTest, AChatThatHasJustComeStaysTheLastOne) {

@@ -140,15 +140,6 @@ TEST_F(TopicsTest, AManagersEditKeepsTheWriterAndAPictureThatIsNotLoaded) {
   EXPECT_EQ(channel_->topics.At(0)->sender->uid, "5");
 }
 
-TEST_F(TopicsTest, WhatWasRemovedStaysSo) {
-  channel_->is_proxy = true;
-  OpenThread(R"("text":"tea","edition":"0")");
-  ClickOnFirstRow("TopicContentUI", "MoreButton");
-  EXPECT_TRUE(Sees(GetText(Text::CopyTopic)));
-  EXPECT_FALSE(Sees(GetText(Text::DeleteTopic)));
-  EXPECT_FALSE(Sees(GetText(Text::EditTopic)));
-}
-
 TEST_F(TopicsTest, NoReplyKeepsTheNextOnesOutOfReach) {
   const TemporaryFolder folder;
   ASSERT_TRUE(SaveImageFile(folder / "tall.png", PixelBuffer(1, 20'000, 3)));
