@@ -1,7 +1,6 @@
 // What other members' doings change here. Bodies come from other people: they are read by what may
 // be relayed, and those that don't fit what is known here change nothing.
 
-#include <algorithm>
 #include <string>
 #include <string_view>
 #include <tuple>

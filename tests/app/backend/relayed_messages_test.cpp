@@ -10,7 +10,6 @@
 #include "app/backend/records/chat.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
-#include "kit/base/clock.h"
 #include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
 

@@ -38,13 +38,19 @@ std::string ToCss(const Color& color) {
 
 constexpr char kPageKey[] = "quorli-page";  // by which a view knows its page
 
-void OnDownloadStarted(WebKitWebContext*, WebKitDownload* download, gpointer) {
+// By then the download's name is known, which a link may have given it.
+gboolean OnDownloadNamed(WebKitDownload* download, const char* name, gpointer) {
   const std::string address =
       ToText(webkit_uri_request_get_uri(webkit_download_get_request(download)));
   WebKitWebView* const view = webkit_download_get_web_view(download);
   webkit_download_cancel(download);
   void* const page = view ? g_object_get_data(G_OBJECT(view), kPageKey) : nullptr;
-  if (page) static_cast<WebPage*>(page)->OfferDownload(address, "");
+  if (page) static_cast<WebPage*>(page)->OfferDownload(address, ToText(name));
+  return TRUE;
+}
+
+void OnDownloadStarted(WebKitWebContext*, WebKitDownload* download, gpointer) {
+  g_signal_connect(download, "decide-destination", G_CALLBACK(OnDownloadNamed), nullptr);
 }
 
 // Whether bubblewrap may make a sandbox. In a container it mostly may not, nor where the kernel
@@ -118,13 +124,8 @@ gboolean OnDecidePolicy(WebKitWebView*, WebKitPolicyDecision* decision,
     return TRUE;
   }
   if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
-    WebKitResponsePolicyDecision* const response = WEBKIT_RESPONSE_POLICY_DECISION(decision);
-    if (CanShow(response)) return FALSE;
-    WebKitURIResponse* const answer = webkit_response_policy_decision_get_response(response);
-    const std::string address = ToText(webkit_uri_response_get_uri(answer));
-    const std::string name = ToText(webkit_uri_response_get_suggested_filename(answer));
-    webkit_policy_decision_ignore(decision);
-    static_cast<WebPage*>(page)->OfferDownload(address, name);
+    if (CanShow(WEBKIT_RESPONSE_POLICY_DECISION(decision))) return FALSE;
+    webkit_policy_decision_download(decision);
     return TRUE;
   }
   return FALSE;

@@ -27,15 +27,13 @@
   DO(webkit_navigation_policy_decision_get_type)                  \
   DO(webkit_network_error_quark)                                  \
   DO(webkit_plugin_error_quark)                                   \
+  DO(webkit_policy_decision_download)                             \
   DO(webkit_policy_decision_ignore)                               \
   DO(webkit_policy_error_quark)                                   \
-  DO(webkit_response_policy_decision_get_response)                \
   DO(webkit_response_policy_decision_get_type)                    \
   DO(webkit_response_policy_decision_is_main_frame_main_resource) \
   DO(webkit_response_policy_decision_is_mime_type_supported)      \
   DO(webkit_uri_request_get_uri)                                  \
-  DO(webkit_uri_response_get_suggested_filename)                  \
-  DO(webkit_uri_response_get_uri)                                 \
   DO(webkit_user_content_manager_add_script)                      \
   DO(webkit_user_content_manager_register_script_message_handler) \
   DO(webkit_user_script_new)                                      \

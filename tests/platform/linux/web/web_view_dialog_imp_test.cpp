@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <chrono>
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
@@ -13,8 +12,6 @@
 
 #include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
-#include "kit/base/files/file_system.h"
-#include "kit/base/text_table.h"
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/http/trusted_certificates.h"
@@ -23,7 +20,6 @@
 #include "tests/platform/linux/test_certificate.h"
 #include "tests/platform/linux/web_site.h"
 #include "tests/support/event_recorder.h"
-#include "tests/support/paths.h"
 #include "tests/temporary_folder.h"
 
 namespace quorli {
@@ -200,8 +196,8 @@ class OfferedFiles : public AppNotification {
  public:
   explicit OfferedFiles(std::vector<std::string>& offers) : offers_(offers) {}
 
-  bool DownloadToFile(const std::string& address, const std::string&) override {
-    offers_.push_back(address);
+  bool DownloadToFile(const std::string& address, const std::string& name) override {
+    offers_.push_back(address + " " + name);
     return true;
   }
   std::string GetPlatformName() const override { return ""; }
@@ -225,7 +221,7 @@ TEST_F(WebViewDialogTest, FilesAreOfferedAndNeverSavedUnasked) {
     response.set_header("Content-Disposition", "attachment");
     response.set_content("notes", "text/plain");
   });
-  site_.Add("/page", Link("download href=/data"));
+  site_.Add("/page", Link("download=report.pdf href=/data"));
   site_.Add("/data", "data", "text/plain");
   dialog_.OpenUrl(site_.Address("/lesson.zip"));
   EXPECT_TRUE(session_.WaitUntil([&] { return offers.size() == 1; }));
@@ -233,8 +229,9 @@ TEST_F(WebViewDialogTest, FilesAreOfferedAndNeverSavedUnasked) {
   EXPECT_TRUE(session_.WaitUntil([&] { return offers.size() == 2; }));
   dialog_.OpenUrl(site_.Address("/page"));
   EXPECT_TRUE(ClickUntil(300, 500, [&] { return offers.size() == 3; }));
-  EXPECT_THAT(offers, testing::ElementsAre(site_.Address("/lesson.zip"),
-                                           site_.Address("/notes.txt"), site_.Address("/data")));
+  EXPECT_THAT(offers, testing::ElementsAre(site_.Address("/lesson.zip") + " lesson.zip",
+                                           site_.Address("/notes.txt") + " notes.txt",
+                                           site_.Address("/data") + " report.pdf"));
   RemoveServices();
 }
 
@@ -440,7 +437,7 @@ TEST_F(WebViewDialogTest, WhatNothingOpensCanBeSavedUnlessItIsAPage) {
       return std::ranges::count(events.Take(), UIEventId::kNoticeRequested, &UIEvent::id) == 1;
     }));
   }
-  EXPECT_THAT(offers, testing::ElementsAre("https://quorli.example/a.odt"));
+  EXPECT_THAT(offers, testing::ElementsAre("https://quorli.example/a.odt "));
   RemoveServices();
 }
 
