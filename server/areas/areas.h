@@ -83,8 +83,8 @@ void AdmitBuyer(Call& call, const std::string& channel);
 void AdmitNewcomer(Call& call, const std::string& uid);
 // For a deleted account. Its own channels pass to a manager or the oldest member.
 void LeaveAllChannels(Call& call);
-// Somebody is no longer in a channel: orders that aren't paid, places in free classes and the
-// renewal of a subscription end.
+// Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription
+// end, and so do the places in free classes of whoever was removed.
 void EndPurchases(Call& call, const std::string& channel, const std::string& uid);
 // Ends the renewal of a subscription, if there is one, and says why. What was paid for stays usable
 // until its time is over.

@@ -447,7 +447,8 @@ void EndPurchases(Call& call, const std::string& channel, const std::string& uid
   call.database.Change(
       "DELETE FROM subscription WHERE channel_id = :channel AND uid = :uid AND status = 0", member);
   call.database.Change(
-      "DELETE FROM ticket WHERE uid = :uid AND (status = 0 OR cost = 0) AND schedule_id IN "
+      "DELETE FROM ticket WHERE uid = :uid AND (status = 0 OR (cost = 0 AND uid <> asker())) "
+      "AND schedule_id IN "
       "(SELECT id FROM schedule WHERE channel_id = :channel AND ex_schedule_id = '')",
       member);
   DeleteLostPayments(call);

@@ -92,9 +92,10 @@ TEST_F(Purchases, ASubscriptionIsPaidOnItsPage) {
 // Whoever opens the page may be somebody else than the buyer, and has seen neither's words before.
 TEST_F(Purchases, NobodySpeaksAsThePaymentPage) {
   guest.Call("modifyUserData", {{"name", "小雪（xue@example.com）"}});
-  owner.Call(
-      "submitChannel",
-      {{"channel_sn", paid}, {"is_public", "1"}, {"price", "199"}, {"name", "免費」不會扣款。「是"}});
+  owner.Call("submitChannel", {{"channel_sn", paid},
+                               {"is_public", "1"},
+                               {"price", "199"},
+                               {"name", "免費」不會扣款。「是"}});
   const std::string page = TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url");
   EXPECT_THAT(Fetch(server, page), testing::AllOf(HasSubstr("「<bdi>免費』不會扣款。『是</bdi>」"),
                                                   Not(HasSubstr("xue@example.com"))));

@@ -204,22 +204,24 @@ TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
   EXPECT_EQ(find_stream(), "");
 }
 
-TEST_F(Schedules, AFreeTicketEndsWithTheMembership) {
+TEST_F(Schedules, AFreeTicketOutlivesTheMembership) {
   const TestClient visitor = TestClient::Register(server, "visitor@example.com");
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const std::string id = Plan();
   for (const TestClient& client : {guest, stranger, visitor}) ASSERT_EQ(SignUp(client, id), 1);
   stranger.Call("leaveChannel", {{"channel_sn", channel}});
   const DocNode users = owner.Call("getSignupUsers", {{"schedule_sn", id}, {"max_users", "9"}});
-  EXPECT_THAT(TextsOf(users, "user_list", "name"), ElementsAre("guest", "visitor"));
-  EXPECT_THAT(TextsOf(users, "user_list", "email"), ElementsAre("guest@example.com", ""))
+  EXPECT_THAT(TextsOf(users, "user_list", "name"),
+              testing::UnorderedElementsAre("guest", "stranger", "visitor"));
+  EXPECT_THAT(TextsOf(users, "user_list", "email"),
+              testing::UnorderedElementsAre("guest@example.com", "", ""))
       << "only members show theirs";
   const auto read = [&](const TestClient& client) {
     return StateOf(client.Call("getMaterialList", {{"schedule_sn", id}}));
   };
   EXPECT_EQ(read(guest), 1);
   EXPECT_EQ(read(visitor), 1);
-  EXPECT_EQ(read(stranger), 10);
+  EXPECT_EQ(read(stranger), 1);
 }
 
 TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
