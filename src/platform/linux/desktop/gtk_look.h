@@ -2,8 +2,6 @@
 
 #include <gtk/gtk.h>
 
-#include <string>
-
 namespace quorli {
 
 // Makes the program's colours, fonts and measures those of all widgets in a window of the style
