@@ -4,6 +4,7 @@ namespace quorli {
 
 // Every event of the program. "Answered" is the answer of a server call, "Changed" comes from an
 // answer or from others, "Requested" asks the receiver to act; the rest say what happened.
+// Many have no listener here on purpose: they are for programs that embed this one.
 enum class UIEventId {
   kBackRequested = 1,
   kOptionButtonClicked = 2,
