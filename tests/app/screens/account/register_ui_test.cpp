@@ -34,6 +34,7 @@ TEST_F(RegisterTest, SendsOnlyWhatCanBeAnAccount) {
       {"me@example.com", "abc1234", "abc1234"},
       {"me@example.com", "abcdefgh", "abcdefgh"},
       {"me@example.com", "12345678", "12345678"},
+      {"me@example.com", "taipeisummer2026rain", "taipeisummer2026rain"},
       {"me@example.com", "abcd1234", ""},
       {"me@example.com", "abcd1234", "abcd1235"},
   };
