@@ -5,12 +5,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <future>
 #include <list>
-#include <thread>
 
-#include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/random.h"
 #include "tests/server/channel_fixture.h"
