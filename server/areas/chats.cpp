@@ -158,15 +158,7 @@ LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coales
     SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = asker())
   ORDER BY create_time DESC, id DESC LIMIT 1), ''));
 
--- A post as chats of a room quote it: whoever reads the channel's own room has paid, and elsewhere a
--- locked one is cut.
-CREATE TEMP VIEW quoted_post AS
-SELECT r.id AS room_id, p.id, p.channel_id, p.create_time, p.type, p.poster,
-  iif(p.locked AND r.type <> 0, teaser(p.text), p.text) AS text,
-  iif(p.locked AND r.type <> 0, '', p.image) AS image,
-  iif(p.locked AND r.type <> 0, '', p.content) AS content
-FROM post p JOIN room r USING (channel_id);
-
+-- Whoever reads the channel's own room has paid. Elsewhere a locked post is cut where it is quoted.
 CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
   c.duration, c.display_text, c.root_id, c.shared, c.hidden, c.sender AS sender_uid,
@@ -181,9 +173,11 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   qp.thumbnail AS "reply_chat.sender.thumbnail",
   iif(c.reply_post_id = '', NULL, coalesce(post.id, 'removed')) AS "reply_post.id",
   post.channel_id AS "reply_post.channel_id", post.create_time AS "reply_post.create_time",
-  post.type AS "reply_post.type", post.image AS "reply_post.image",
-  post.content AS "reply_post.content",
-  iif(c.reply_post_id = '', NULL, coalesce(post.text, '貼文已刪除')) AS "reply_post.text",
+  post.type AS "reply_post.type",
+  iif(post.locked AND r.type <> 0, '', post.image) AS "reply_post.image",
+  iif(post.locked AND r.type <> 0, '', post.content) AS "reply_post.content",
+  CASE WHEN c.reply_post_id = '' THEN NULL WHEN post.id IS NULL THEN '貼文已刪除'
+    WHEN post.locked AND r.type <> 0 THEN teaser(post.text) ELSE post.text END AS "reply_post.text",
   pp.uid AS "reply_post.poster.uid", pp.name AS "reply_post.poster.name",
   pp.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
@@ -191,7 +185,7 @@ LEFT JOIN channel_person p ON p.channel_id = r.channel_id AND p.uid = c.sender
 LEFT JOIN channel com ON com.id = c.sender
 LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
-LEFT JOIN quoted_post post ON post.id = c.reply_post_id AND post.room_id = c.room_id
+LEFT JOIN post ON post.id = c.reply_post_id
 LEFT JOIN channel_person pp ON pp.channel_id = r.channel_id AND pp.uid = post.poster;
 
 -- What unpaid members get: who sent what kind of chat and when, and the stickers.
@@ -340,7 +334,8 @@ std::string FindQuotedPost(Call& call) {
   if (call.Get("reply_post_sn").empty()) return "";
   if (!call.Has("SELECT 1 FROM post WHERE id = :reply_post_sn")) return "removed";
   return call.FindText(
-      "SELECT id FROM quoted_post WHERE id = :reply_post_sn AND room_id = :session_sn");
+      "SELECT post.id FROM post JOIN room USING (channel_id) "
+      "WHERE post.id = :reply_post_sn AND room.id = :session_sn");
 }
 
 // Parts are drawn inside their root's bubble, so the root must be the sender's own. A part stands

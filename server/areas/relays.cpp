@@ -260,8 +260,7 @@ std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const 
     if (schedule.empty() || body != schedule) return std::nullopt;
     return RelayBody{schedule};
   }
-  // A chat is relayed as its sender sees it, with the post that it quotes.
-  database.set_asker(type == RelayType::kChat ? sender : "");
+  database.set_asker("");
   std::optional<DocNode> message = Compose(composer, type);
   if (!message) return std::nullopt;
   RelayBody relay{message->WriteXml()};
