@@ -73,6 +73,15 @@ void NotifyBots(Call& call, BotEvent event);
 
 // Validates the fields that chats, posts, topics and materials have in common.
 void RequireContent(Call& call);
+// Whoever got no answer may send a chat, post or material again days later, when the first answer
+// is forgotten. Then this answers with what the call has made. False when it hasn't made anything
+// yet.
+template <class Record>
+bool AnswerSent(Call& call, std::string_view key, const std::string& table) {
+  return call.AnswerRecord<Record>(
+      key, "SELECT * FROM my_" + table + " WHERE id = (SELECT id FROM " + table +
+               " WHERE sending_key = :_call_key AND sending_key <> '')");
+}
 
 // What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member);

@@ -352,10 +352,7 @@ void SendChat(Call& call) {
     call.SetField("session_sn",
                   call.FindText("SELECT id FROM room WHERE channel_id = :channel_sn AND type = 0"));
   }
-  // Whoever got no answer may send it again days later, when the first answer is forgotten.
-  call.Set("_new_id", call.FindText("SELECT id FROM chat WHERE sending_key = :_call_key "
-                                    "AND sending_key <> '' AND sender = asker()"));
-  if (call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :_new_id")) return;
+  if (AnswerSent<Chat>(call, "chat_info", "chat")) return;
   Call::Require(!call.Has("SELECT 1 FROM deserted_room WHERE id = :session_sn"), kNotFound);
   Call::Require(call.Get("text").size() <= kMaxText, kInvalid);
   RequireContent(call);

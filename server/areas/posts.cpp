@@ -26,6 +26,7 @@ CREATE TABLE IF NOT EXISTS post (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
+CREATE INDEX IF NOT EXISTS post_by_key ON post (sending_key) WHERE sending_key <> '';
 DROP INDEX IF EXISTS post_by_vote;
 
 CREATE TABLE IF NOT EXISTS topic (
@@ -42,7 +43,7 @@ CREATE TABLE IF NOT EXISTS topic (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
 -- All that a list of topics asks about their replies.
-CREATE INDEX IF NOT EXISTS topic_reply ON topic (root_id, edition, sender);
+CREATE INDEX IF NOT EXISTS topic_reply ON topic (root_id, sender);
 DROP INDEX IF EXISTS topic_by_root;
 -- Older servers kept the places of removed replies.
 DELETE FROM topic WHERE edition = 0;
@@ -217,8 +218,9 @@ void GetPosts(Call& call) {
 
 // With "root_sn" it is a further part of that post, such as a picture.
 void SendPost(Call& call) {
-  RequireContent(call);
   const bool is_part = !call.Get("root_sn").empty(), is_new = call.Get("post_sn").empty();
+  if (is_new && AnswerSent<Post>(call, "post_info", "post")) return;
+  RequireContent(call);
   Call::Require(!is_part || call.Has("SELECT 1 FROM post WHERE id = :root_sn "
                                      "AND channel_id = :channel_sn AND root_id = ''"),
                 kNotFound);

@@ -77,6 +77,7 @@ CREATE TABLE IF NOT EXISTS material (
   sending_key TEXT NOT NULL DEFAULT ''  -- the key of the sender's call
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS material_by_schedule ON material (schedule_id, id);
+CREATE INDEX IF NOT EXISTS material_by_key ON material (sending_key) WHERE sending_key <> '';
 )sql";
 
 constexpr char kViews[] = R"sql(
@@ -437,12 +438,16 @@ void AnswerMaterialCount(Call& call) {
 }
 
 void SendMaterial(Call& call) {
+  const bool is_new = call.Get("material_sn").empty();
+  if (is_new && AnswerSent<Material>(call, "material", "material")) {
+    return AnswerMaterialCount(call);
+  }
   RequireContent(call);
   Call::Require(
       call.Get("root_sn").empty() || call.Has("SELECT 1 FROM material WHERE id = :root_sn "
                                               "AND schedule_id = :schedule_sn"),
       kNotFound);
-  if (call.Get("material_sn").empty()) {
+  if (is_new) {
     call.SetMade("material_sn", call.NewId());
     call.Change(
         "INSERT INTO material (id, schedule_id, root_id, sender, create_time, sending_key) "

@@ -30,8 +30,6 @@ TEST_F(AskedAgain, AMessageStandsThereOnce) {
   server.Start();
   EXPECT_EQ(WriteJson(guest.Call("sendChat", words)), WriteJson(first));
   EXPECT_TRUE(guest.is_repeated);
-  server.Query("DELETE FROM answer");  // as after a day
-  EXPECT_EQ(TextAt(guest.Call("sendChat", words), "chat_info/id"), TextAt(first, "chat_info/id"));
   // Meant as another one.
   const std::string key = guest.call_key;
   NewKey(guest);
@@ -43,6 +41,32 @@ TEST_F(AskedAgain, AMessageStandsThereOnce) {
               testing::ElementsAre(key, guest.call_key));
   EXPECT_THAT(TextsOf(owner.Call("getChatList", own), "chat_list", "call_key"),
               testing::ElementsAre("", ""));
+}
+
+// A program that was closed sends it when it runs again.
+TEST_F(AskedAgain, WhatIsSentAgainDaysLaterStandsThereOnce) {
+  const std::string lesson = TextAt(
+      owner.Call("submitSchedule",
+                 {{"channel_sn", channel}, {"name", "共讀"}, {"start_time", "2090/1/1 0:0:0"}}),
+      "schedule/id");
+  const struct {
+    const char* call;
+    Fields place;
+    const char* id;
+  } kCases[] = {{"sendChat", {{"session_sn", room}}, "chat_info/id"},
+                {"sendPost", {{"channel_sn", channel}}, "post_info/id"},
+                {"sendMaterial", {{"schedule_sn", lesson}}, "material/id"}};
+  for (const auto& [call, place, id] : kCases) {
+    NewKey(owner);
+    Fields words = place;
+    words.emplace_back("text", "早安");
+    const std::string first = TextAt(owner.Call(call, words), id);
+    EXPECT_NE(first, "") << call;
+    server.Query("DELETE FROM answer");  // as after a day
+    EXPECT_EQ(TextAt(owner.Call(call, words), id), first) << call;
+    NewKey(owner);
+    EXPECT_NE(TextAt(owner.Call(call, words), id), first) << call << ", meant as another one";
+  }
 }
 
 TEST_F(AskedAgain, AnAnswerIsForWhoeverAskedForIt) {
