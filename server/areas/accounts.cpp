@@ -208,32 +208,21 @@ std::string DigestSpare(Call& call, const std::string& password) {
   return Sha256Hex(FindLogin(call) + " " + password);
 }
 
-// A temporary password takes the old one's place. Whoever reads an address's mail is its owner, and
-// somebody else may have registered it: nothing else leads into the account any more.
+// A temporary password takes the old one's place.
 bool TakeSparePassword(Call& call, const std::string& password) {
   call.Set("_spare", DigestSpare(call, password));
-  constexpr char kFind[] =
-      "SELECT is_mailed FROM spare_password WHERE digest = :_spare AND until > unixepoch()";
-  if (!call.Has(kFind)) return false;
+  if (!call.Has("SELECT 1 FROM spare_password WHERE digest = :_spare AND until > unixepoch()")) {
+    return false;
+  }
   std::string hash;
   call.RunUnlocked([&] { hash = HashPassword(password); });
-  const std::string is_mailed = call.FindText(kFind);
-  if (is_mailed.empty()) return false;  // it has been replaced meanwhile
-  const std::string owner = FindLogin(call);
-  call.Set("_owner", owner);
-  call.Set("_is_mailed", is_mailed);
+  // It may have ended meanwhile, or be the password by now.
+  if (!call.Change("DELETE FROM spare_password WHERE digest = :_spare")) return false;
   call.Set("_password_hash", hash);
   call.Change(
       "UPDATE login SET password = :_password_hash "
       "WHERE auth_type = @_login_type AND aid = :_login_aid");
-  call.Change("DELETE FROM spare_password WHERE uid = :_owner AND is_mailed <= @_is_mailed");
-  EndSessions(call, owner);
-  if (is_mailed == "0") return true;
-  call.Change(
-      "DELETE FROM login WHERE uid = :_owner AND (auth_type, aid) <> (@_login_type, :_login_aid)");
-  call.Change(
-      "UPDATE user SET confirmed_phone = '', confirmed_mailbox = :_login_aid, "
-      "email = :_login_aid WHERE uid = :_owner");
+  EndSessions(call, FindLogin(call));
   return true;
 }
 

@@ -382,33 +382,24 @@ TEST(Accounts, WhoeverSignsInFromElsewhereKeepsAnUnconfirmedAccount) {
   EXPECT_NE(TextAt(xue.SignIn(3, "xue", token), "user/uid"), "");
 }
 
-// Anybody can register an address.
-TEST(Accounts, WhoReadsTheMailOfAnAddressOwnsTheAccount) {
+TEST(Accounts, AMailedPasswordLeavesTheOtherWaysToSignIn) {
   const ServerProcess server;
   const std::string mail = "ming@example.com";
-  TestClient thief = TestClient::Register(server, mail);
-  thief.Call("modifyUserData", {{"name", "小明"}, {"phone", thief.phone()}});
+  TestClient ming = TestClient::Register(server, mail);
+  ming.Call("modifyUserData", {{"name", "小明"}, {"phone", ming.phone()}});
   const std::string token = TakeToken(server, "xue");
   TestClient elsewhere(server);
   elsewhere.Post("newAccount", {{"auth_type", "3"}, {"aid", "xue"}, {"token", token}});
   elsewhere.SignIn(3, "xue", token);
   elsewhere.Call("bindAccount", {{"auth_type", "6"}, {"email", mail}, {"token", "secret123"}});
-  EXPECT_EQ(TextAt(elsewhere.SignIn(3, "xue", token), "uid"), thief.uid);
-
-  TestClient owner(server);
-  owner.Post("resetNimbraPassword", {{"email", mail}});
+  ming.Post("resetNimbraPassword", {{"email", mail}});
   const std::string password = ReadPassword(server);
-  EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 1);
-  EXPECT_EQ(StateOf(thief.SignIn(1, mail, ReadPassword(server))), 1);
   for (int i = 0; i < 41; ++i) {
-    thief.Post("signIn", {{"auth_type", "1"}, {"aid", mail}, {"token", "x"}});
+    ming.Post("signIn", {{"auth_type", "1"}, {"aid", mail}, {"token", "x"}});
   }
-  EXPECT_EQ(TextAt(owner.SignIn(1, mail, password), "uid"), thief.uid);
-  EXPECT_EQ(StateOf(thief.Call("getUserData")), 2);
-  server.Query("DELETE FROM guess");
-  EXPECT_EQ(StateOf(thief.SignIn(1, mail, "secret123")), 3);
-  EXPECT_EQ(StateOf(elsewhere.SignIn(3, "xue", token)), 5);
-  EXPECT_EQ(StateOf(thief.Post("findPassword", {{"email", mail}})), 5);
+  EXPECT_EQ(StateOf(ming.SignIn(1, mail, password)), 1) << "it is no guess";
+  EXPECT_EQ(TextAt(elsewhere.SignIn(3, "xue", token), "uid"), ming.uid);
+  EXPECT_EQ(StateOf(ming.Post("findPassword", {{"email", mail}})), 1) << "the phone is known";
 }
 
 TEST(Accounts, BlockedPeopleAreListed) {
