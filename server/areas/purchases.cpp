@@ -218,9 +218,10 @@ void AddComboTicket(Call& call, Payment& payment) {
   call.Set("_ticket_cost", std::to_string(cost));
   payment.ticket = call.NewId();
   payment.price += cost;
+  call.Set("_is_free", payment.price == 0 ? "1" : "0");
   call.Change(
-      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost) "
-      "VALUES (:_new_id, asker(), :_class, unixepoch(), @_ticket_cost)");
+      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, status) "
+      "VALUES (:_new_id, asker(), :_class, unixepoch(), @_ticket_cost, @_is_free)");
 }
 
 void AddSubscription(Call& call) {

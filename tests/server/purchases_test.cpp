@@ -123,6 +123,12 @@ TEST_F(Purchases, ACombinationBringsOneTicket) {
   EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("status=3"));
   EXPECT_THAT(TextsOf(guest.Call("getSubscribeList"), "list", "cost"), ElementsAre("990"));
   EXPECT_THAT(TextsOf(guest.Call("getScheduleTicketList"), "list", "cost"), ElementsAre("200"));
+
+  server.Query("INSERT INTO discount VALUES ('" + channel + "', 'GIFT', 100)");
+  Fields given = both;
+  given.emplace_back("discount_code", "GIFT");
+  EXPECT_EQ(TextAt(stranger.Call("addSubscription", given), "url"), "") << "nothing is to be paid";
+  EXPECT_THAT(TextsOf(stranger.Call("getScheduleTicketList"), "list", "status"), ElementsAre("1"));
 }
 
 TEST_F(Purchases, TheClassOfACombinationCostsTheSameWhateverTheCommunityDoes) {
