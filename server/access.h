@@ -51,7 +51,6 @@ class Access {
     return access;
   }
 
-  bool IsNoticed() const { return muted_refusal_ != 0; }
   bool Allows(Call& call) const { return GetRefusal(call) == 0; }
   // Of what the request names, or else of who asks.
   const std::string& GetSubjectId(Call& call) const;

@@ -8,6 +8,7 @@
 #include "kit/base/documents/json.h"
 #include "kit/base/text_convert.h"
 #include "kit/base/value_text.h"
+#include "server/sessions.h"
 
 namespace quorli {
 namespace {

@@ -12,7 +12,6 @@
 
 #include "server/answers.h"
 #include "server/areas/areas.h"
-#include "server/sessions.h"
 
 namespace quorli {
 

@@ -206,9 +206,7 @@ constexpr char kIsForFree[] =
 Grant Admit(Call& call) {
   const std::string& answer = call.Get("join_answer");
   if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND is_public")) {
-    if (call.Has("SELECT 1 FROM my_channel WHERE id = :channel_sn AND (price = 0 OR bypass_pay)")) {
-      return kIn;
-    }
+    if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND price = 0")) return kIn;
     Call::Require(!answer.empty() &&
                   call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND auth_bypass_pay"));
     return kPending;
@@ -272,8 +270,8 @@ void JoinChannel(Call& call) {
       "INSERT INTO member (channel_id, uid, grant_status, join_time, join_answer, join_image, "
       "bypass_pay) VALUES (:channel_sn, asker(), @_grant, unixepoch(), :join_answer, :join_image, "
       "@_is_for_free) ON CONFLICT DO UPDATE SET grant_status = excluded.grant_status, "
-      "is_proxy = 0, bypass_pay = bypass_pay OR excluded.bypass_pay, "
-      "join_time = excluded.join_time, join_answer = excluded.join_answer, "
+      "bypass_pay = excluded.bypass_pay, join_time = excluded.join_time, "
+      "join_answer = excluded.join_answer, "
       "join_image = excluded.join_image");
   AnswerChannel(call);
   if (given == kIn) {
@@ -282,15 +280,15 @@ void JoinChannel(Call& call) {
     // Who comes back is no newcomer.
     if (grant != kOut) SendWelcome(call, channel, call.asker);
   } else {
-    NotifyManagers(call, channel,
-                   {.type = NoticeType::kJoinRequest,
-                    .text = call.FindText(
-                        "SELECT '想加入' || quoted(name) || iif(price > 0 AND auth_bypass_pay "
-                        "AND NOT is_unlock, '，通過後不用付 ' || price || ' 元', '') "
-                        "FROM my_channel WHERE id = :channel_sn"),
-                    .sender = call.asker,
-                    .channel = channel,
-                    .redeem_code = call.Get("join_answer")});
+    NotifyManagers(
+        call, channel,
+        {.type = NoticeType::kJoinRequest,
+         .text = call.FindText("SELECT '想加入' || quoted(name) || iif(price > 0 AND "
+                               "auth_bypass_pay, '，通過後不用付 ' || price || ' 元', '') "
+                               "FROM channel WHERE id = :channel_sn"),
+         .sender = call.asker,
+         .channel = channel,
+         .redeem_code = call.Get("join_answer")});
     NotifyBots(call, {.kind = BotEvent::kJoinRequest, .uid = call.asker, .channel = channel});
   }
 }
@@ -648,11 +646,8 @@ constexpr CallEntry kCalls[] = {
     {"channelBlockUser", Caller::kSigned, ManagerOf(kChannel.In("channel_id")), BlockInChannel},
     {"channelUnblockUser", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {
-       call.SetField("channel_sn", call.Get("channel_id"));
-       if (!call.Change("DELETE FROM channel_block "
-                        "WHERE channel_id = :channel_sn AND uid = :target_uid")) {
-         return;
-       }
+       call.Change(
+           "DELETE FROM channel_block WHERE channel_id = :channel_id AND uid = :target_uid");
      }},
     {"getChannelBlockedUserList", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {

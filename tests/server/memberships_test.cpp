@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "kit/base/string_list.h"
 #include "messenger/relay_type.h"
 #include "tests/server/channel_fixture.h"
 

@@ -1,11 +1,8 @@
 #include <gmock/gmock.h>
-#include <httplib.h>
 #include <netinet/in.h>
-#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <future>
 #include <list>
 
 #include "kit/base/documents/json.h"
@@ -106,7 +103,7 @@ TEST_F(Requests, WhoAddsWithoutEndWaitsAndNobodyElseDoes) {
   EXPECT_EQ(StateOf(guest.Call("sendChat", text)), 1);
 }
 
-// Each topic says how many replies it has, and which of them is the latest.
+// Each topic says how many replies it has.
 TEST_F(Requests, ManyTopicsHoldUpNobody) {
   server.Query(
       "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 200000) "

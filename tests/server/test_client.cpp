@@ -12,7 +12,6 @@
 #include "kit/base/clock.h"
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
-#include "kit/base/value_text.h"
 
 namespace quorli {
 namespace {
