@@ -158,7 +158,8 @@ LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coales
     SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = asker())
   ORDER BY create_time DESC, id DESC LIMIT 1), ''));
 
--- Whoever reads the channel's own room has paid. Elsewhere a locked post is cut where it is quoted.
+-- Whoever reads the own room of a channel with a price has paid. Elsewhere its locked posts are cut
+-- where they are quoted.
 CREATE TEMP VIEW chat_record AS
 SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content, c.size,
   c.duration, c.display_text, c.root_id, c.shared, c.hidden, c.sender AS sender_uid,
@@ -174,10 +175,10 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   iif(c.reply_post_id = '', NULL, coalesce(post.id, 'removed')) AS "reply_post.id",
   post.channel_id AS "reply_post.channel_id", post.create_time AS "reply_post.create_time",
   post.type AS "reply_post.type",
-  iif(post.locked AND r.type <> 0, '', post.image) AS "reply_post.image",
-  iif(post.locked AND r.type <> 0, '', post.content) AS "reply_post.content",
+  iif(post.locked AND paid.price, '', post.image) AS "reply_post.image",
+  iif(post.locked AND paid.price, '', post.content) AS "reply_post.content",
   CASE WHEN c.reply_post_id = '' THEN NULL WHEN post.id IS NULL THEN '貼文已刪除'
-    WHEN post.locked AND r.type <> 0 THEN teaser(post.text) ELSE post.text END AS "reply_post.text",
+    WHEN post.locked AND paid.price THEN teaser(post.text) ELSE post.text END AS "reply_post.text",
   pp.uid AS "reply_post.poster.uid", pp.name AS "reply_post.poster.name",
   pp.thumbnail AS "reply_post.poster.thumbnail"
 FROM chat c JOIN room r ON r.id = c.room_id
@@ -186,6 +187,7 @@ LEFT JOIN channel com ON com.id = c.sender
 LEFT JOIN chat q ON q.id = c.reply_chat_id
 LEFT JOIN channel_person qp ON qp.channel_id = r.channel_id AND qp.uid = q.sender
 LEFT JOIN post ON post.id = c.reply_post_id
+LEFT JOIN channel paid ON paid.id = post.channel_id AND paid.price > 0 AND r.type <> 0
 LEFT JOIN channel_person pp ON pp.channel_id = r.channel_id AND pp.uid = post.poster;
 
 -- What unpaid members get: who sent what kind of chat and when, and the stickers.

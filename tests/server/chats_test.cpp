@@ -432,6 +432,8 @@ TEST_F(Chats, AQuoteShowsItsPostAsItIsNow) {
                           {"text", "週六十點集合，記得帶水"},
                           {"locked", "1"}});
   EXPECT_EQ(read_quote(common), "週六十點集合，記得帶水");
+  EXPECT_EQ(read_quote(own), "週六十點集合，記得帶水") << "here nobody pays";
+  server.Query("UPDATE channel SET price = 199; UPDATE member SET bypass_pay = 1");
   EXPECT_EQ(read_quote(own), "週六十……") << "others than subscribers read there";
 }
 

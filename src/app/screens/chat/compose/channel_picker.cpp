@@ -108,6 +108,7 @@ void ChannelPicker::Forward(MakeMessage make_message, ScreenText title) {
 // The rooms are only known once the user has looked at their list.
 void ChannelPicker::SendToRooms(const Channels& channels, const MakeMessage& make_message) {
   GameCenter& store = *GetGameCenter();
+  PostNotice(Text::Forwarding);  // on a bad line the answer takes long
   const auto report = MakeRef<ForwardReport>();
   for (const RefPtr<Channel>& channel : channels) {
     const auto add = [=](const Reply& reply) { report->Add(*channel, reply); };

@@ -281,6 +281,7 @@ TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
     return FindInSight(stage_.manager().desktop(), text, Wish::kSee).has_value();
   };
   forward();
+  EXPECT_TRUE(sees(GetText(Text::Forwarding)));
   EXPECT_FALSE(sees(GetText(Text::Forwarded)));
   forward();
   EXPECT_THAT(GetOutgoing(), testing::SizeIs(1)) << "it is still on its way";
