@@ -143,7 +143,8 @@ void SettingUI::FillRoot() {
 
   BeginGroup();
   Add(Text::SignOut, "logout", [this, &store] {
-    store.outbox().IsEmpty() ? SignOut() : ConfirmLoss(Text::AskSignOut, SignOut);
+    const bool has_sent_all = store.outbox().IsEmpty() && store.drafts.empty();
+    has_sent_all ? SignOut() : ConfirmLoss(Text::AskSignOut, SignOut);
   });
   if (store.IsTestUser()) {
     Add(Text::DeleteAccount, "trash",

@@ -205,5 +205,13 @@ TEST_F(SettingTest, AsksBeforeUnsentMessagesAreLost) {
   EXPECT_THAT(listener_.ends, ElementsAre(SessionEnd::kByUser));
 }
 
+TEST_F(SettingTest, AsksBeforeDraftsAreLost) {
+  store_.drafts["70"] = {"明天幾點"};
+  Tap(GetText(Text::SignOut));
+  EXPECT_THAT(listener_.ends, IsEmpty());
+  Do("click=YesButton");
+  EXPECT_THAT(listener_.ends, ElementsAre(SessionEnd::kByUser));
+}
+
 }  // namespace
 }  // namespace quorli
