@@ -6,6 +6,7 @@
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
+#include "app/backend/records/member_markup.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/links.h"
 #include "app/core/markup_links.h"
@@ -125,9 +126,8 @@ std::string MessageItem::GetMarkup() const {
       record->content.starts_with(GetGameCenter()->GetChannelShareUrl(""));
   const std::string host = leads_to_channel ? "" : SplitWebAddress(record->content).host;
   const std::string text = EscapeHtml(StripMarkup(record->text));
-  return host.empty()
-             ? text
-             : GetText(Text::LinkPreview, EscapeHtml(record->content), EscapeHtml(host), text);
+  if (host.empty()) return text;
+  return CleanMarkup(GetText(Text::LinkPreview, record->content, EscapeHtml(host), text));
 }
 
 std::string MessageItem::GetTimeText() const {

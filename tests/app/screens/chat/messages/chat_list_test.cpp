@@ -446,10 +446,10 @@ TEST_F(ChatListTest, NamesThePlaceThatAPreviewOrAFileComesFrom) {
 TEST_F(ChatListTest, APreviewSaysWhatItSaidBelowItsHost) {
   const RefPtr<Chat> chat = AddChat(60, "<b>Node.js 入門</b><br>登入");
   chat->type = ContentType::kCaption;
-  chat->content = "https://a.example";
+  chat->content = "https://a.example?b=1&c=2";
   list_.Open(room_);
-  EXPECT_THAT(list_.Find(GetId(60))->GetMarkup(),
-              testing::EndsWith(">a.example</a><br>Node.js 入門<br>登入"));
+  EXPECT_EQ(list_.Find(GetId(60))->GetMarkup(),
+            "<a href=\"https://a.example?b=1&c=2\">a.example</a><br>Node.js 入門<br>登入");
   chat->content = store_.GetChannelShareUrl("7");
   EXPECT_EQ(list_.Find(GetId(60))->GetMarkup(), "Node.js 入門<br>登入");
 }
