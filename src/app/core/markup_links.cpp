@@ -115,8 +115,8 @@ std::vector<Piece> LinkAddresses(std::string_view text) {
 }
 
 // "@Ann" isn't meant in "@Anna".
-size_t FindWholeName(std::string_view text, std::string_view name, size_t from) {
-  size_t found = text.find(name, from);
+size_t FindWholeName(std::string_view text, std::string_view name) {
+  size_t found = text.find(name);
   while (found != kNowhere) {
     const size_t end = found + name.size();
     const bool goes_on =
@@ -132,12 +132,12 @@ bool LinkMention(const Mention& mention, std::vector<Piece>& pieces) {
   const std::string name = "@" + EscapeHtml(mention.name);
   std::vector<Piece> result;
   for (Piece& piece : pieces) {
-    size_t found = piece.is_link ? kNowhere : FindWholeName(piece.markup, name, 0);
+    size_t found = piece.is_link ? kNowhere : FindWholeName(piece.markup, name);
     while (found != kNowhere) {
       result.push_back({piece.markup.substr(0, found)});
       result.push_back({MakeLink("@" + mention.uid, name), true});
       piece.markup.erase(0, found + name.size());
-      found = FindWholeName(piece.markup, name, 0);
+      found = FindWholeName(piece.markup, name);
     }
     result.push_back(std::move(piece));
   }

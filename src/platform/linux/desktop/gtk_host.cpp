@@ -15,6 +15,7 @@ namespace {
 
 constexpr int64_t kPumpMicroseconds = 4000;
 constexpr guint kFrameMilliseconds = 16;
+constexpr guint kPatienceMilliseconds = 2000;
 
 bool g_is_running = false;
 std::function<bool()> g_run_frame;
@@ -98,7 +99,7 @@ GtkHost::FrameKeeper::FrameKeeper()
 
 GtkHost::FrameKeeper::~FrameKeeper() { g_source_remove(timer_); }
 
-bool GtkHost::WaitUntil(const std::function<bool()>& is_so, unsigned milliseconds) {
+bool GtkHost::WaitUntil(const std::function<bool()>& is_so) {
   // The frame that asks isn't over yet.
   std::function<bool()> run_frame = std::exchange(g_run_frame, nullptr);
   bool is_late = false;
@@ -106,7 +107,7 @@ bool GtkHost::WaitUntil(const std::function<bool()>& is_so, unsigned millisecond
     *static_cast<bool*>(is_late) = true;
     return G_SOURCE_CONTINUE;
   };
-  const guint timer = g_timeout_add(milliseconds, stop, &is_late);
+  const guint timer = g_timeout_add(kPatienceMilliseconds, stop, &is_late);
   while (!is_so() && !is_late) g_main_context_iteration(nullptr, TRUE);
   g_source_remove(timer);
   g_run_frame = std::move(run_frame);

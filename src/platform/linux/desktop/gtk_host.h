@@ -31,7 +31,7 @@ class GtkHost {
     unsigned timer_;
   };
   // For the few answers that can't wait for a later frame. False when it takes too long.
-  static bool WaitUntil(const std::function<bool()>& is_so, unsigned milliseconds = 2000);
+  static bool WaitUntil(const std::function<bool()>& is_so);
   // For after calls that may have made another GL context current. What the rest of the frame draws
   // and uploads would be lost.
   static void RestoreContext();

@@ -35,7 +35,6 @@ std::string MakeStyleSheet() {
   define("card", look::kCard);
   define("ink", look::kInk);
   define("line", look::kLine);
-  define("muted", look::kMuted);
   define("press", look::kPress);
   define("primary", look::kPrimary);
   define("sunk", look::kSunk);
