@@ -216,8 +216,9 @@ void RelayServer::Run() {
         Serve(*found->second, events[i].events);
       }
     }
+    // It tells the others who has gone. Those that are left follow in the next round.
+    Try([this] { CloseDeadConnections(); });
     SendWaiting();
-    Try([this] { CloseDeadConnections(); });  // those that are left follow in the next round
   }
 }
 
