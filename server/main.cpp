@@ -15,10 +15,8 @@
 #include <memory>
 #include <stdexcept>
 
-#include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/files/atomic_file.h"
-#include "kit/base/random.h"
 #include "server/backend.h"
 #include "server/files.h"
 #include "server/market/market_server.h"

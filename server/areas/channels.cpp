@@ -652,10 +652,7 @@ constexpr CallEntry kCalls[] = {
     {"getChannelBlockedUserList", Caller::kSigned, ManagerOf(kChannel.In("channel_id")),
      [](Call& call) {
        call.AnswerList<UserDataLite>("list",
-                                     "SELECT b.uid, coalesce(m.name, p.name) AS name, "
-                                     "coalesce(m.thumbnail, p.thumbnail) AS thumbnail "
-                                     "FROM channel_block b JOIN person p USING (uid) "
-                                     "LEFT JOIN channel_person m USING (channel_id, uid) "
+                                     "SELECT person.* FROM channel_block JOIN person USING (uid) "
                                      "WHERE channel_id = :channel_id");
      }},
     {"generateJoinSerials", Caller::kSigned, ManagerOf(kChannel), GenerateSerials},

@@ -46,7 +46,7 @@ WHERE n.status < 2
 -- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says or
 -- does there mustn't look like the channel's own words.
 CREATE TEMP VIEW my_notification AS
-SELECT n.id, n.type, iif(n.type BETWEEN 14 AND 17, quoted(coalesce(m.name, p.name, ''))
+SELECT n.id, n.type, iif(n.type BETWEEN 15 AND 17, quoted(coalesce(m.name, p.name, ''))
     || iif(n.type > 15, '說：', ''), '') || n.text AS text,
   n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
   n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,

@@ -114,7 +114,6 @@ constexpr Part kAudioParts[] = {
     kPlayUrl,     kVodUrl,
     kStreamState, {"audio_room_id", "SELECT audio_room_id FROM schedule WHERE id = :schedule_sn"}};
 constexpr std::string_view kStreamFields[] = {"video_url", "play_url", "vod_url", "audio_room_id"};
-constexpr char kAttendees[] = "SELECT 1 FROM attendee WHERE schedule_id = :subject AND uid = :uid";
 constexpr int kFirstGift = 11;  // in the client's catalogue, where the free likes come before
 constexpr char kOfTarget[] = " FROM member WHERE channel_id = :channel AND uid = :target_uid";
 
@@ -276,8 +275,7 @@ std::optional<RelayBody> ComposeRelay(Database& database, RelayType type, const 
     relay.target_uid = composer.FindText("SELECT :target_uid");
   }
   if (const DocNode* schedule = message->Find("schedule_sn")) {
-    relay.subject = schedule->value();
-    relay.audience = kAttendees;
+    relay.schedule = schedule->value();
     for (DocNode& field : message->children()) {
       if (std::ranges::count(kStreamFields, field.name())) field.set_value("");
     }

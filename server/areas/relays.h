@@ -18,10 +18,8 @@ bool MayRelay(Database& database, RelayType type, const std::string& room, const
 
 struct RelayBody {
   std::string text;
-  // When not everybody may see all of it: the class or chat in question, a query that finds whether
-  // ":uid" may see ":subject", and the text for those who may not.
-  std::string subject = {};
-  std::string_view audience = {};
+  // Of a class, whose address only those see who may attend it: which one, and the others' text.
+  std::string schedule = {};
   std::string reduced_text = {};
   // Who says it; empty when it is the community's business.
   std::string speaker = {};

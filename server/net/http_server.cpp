@@ -229,15 +229,9 @@ void HttpServer::Start(Backend& backend, const std::string& examples) {
                [this](const auto& request, auto& response, const auto& read) {
                  ReceiveLargeFile(request, response, read);
                });
-  server_.Get(root + R"(files/([\w-]{1,40})(?:/.{0,400})?)",
-              [this](const auto& request, auto& response) {
-                // Written otherwise, an address wouldn't keep the file when its sender takes it
-                // back.
-                const std::string plain = std::string(kRoot) + "files/" + request.matches[1].str();
-                const bool is_plain = request.target.starts_with(plain);
-                is_plain ? SendFile(request.matches[1], response) : void(response.status = 404);
-              });
-
+  server_.Get(
+      root + R"(files/([\w-]{1,40})(?:/.{0,400})?)",
+      [this](const auto& request, auto& response) { SendFile(request.matches[1], response); });
   server_.Get(root + R"(live/(\w{1,40})(?:\.(m3u8|mp4)|/(\d{1,12})\.ts))",
               [this](const auto& request, auto& response) { SendStream(request, response); });
 

@@ -376,8 +376,11 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
   };
   const std::string full = encode(body.text), reduced = encode(body.reduced_text);
   const auto gets_all = [&](const std::string& member) {
-    return body.subject.empty() ||
-           database_.Find(body.audience, {{"subject", body.subject}, {"uid", member}}).Next();
+    return body.schedule.empty() ||
+           database_
+               .Find("SELECT 1 FROM attendee WHERE schedule_id = :schedule AND uid = :uid",
+                     {{"schedule", body.schedule}, {"uid", member}})
+               .Next();
   };
 
   std::vector<std::string> members = database_.FindTexts(

@@ -36,14 +36,6 @@ TEST_F(Files, APictureComesBackAsItWas) {
   EXPECT_EQ(address, TextAt(answer, "content_url"));
   EXPECT_THAT(address, testing::EndsWith("/%E8%B2%93.png"));
   EXPECT_EQ(Fetch(server, address), content);
-  for (const size_t letter : {0, 6}) {
-    std::string otherwise = address;
-    const size_t place = address.find("files/") + letter;
-    char code[4];
-    std::snprintf(code, sizeof code, "%%%02X", static_cast<unsigned char>(address[place]));
-    otherwise.replace(place, 1, code);
-    EXPECT_EQ(Fetch(server, otherwise), "") << "whoever kept that would lose the file";
-  }
 
   httplib::Client client = MakeHttpClient(server);
   const std::string path = address.substr(address.find('/', 8));
