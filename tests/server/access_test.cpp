@@ -168,8 +168,8 @@ class AccessRules : public ChannelTest {
     Add("post_sn", "sendPost",
         {{"locked", "1"},
          {"type", "4"},
-         {"image_url", MakePhotoAddress("secret-attachment.png")},
-         {"content_url", MakePhotoAddress("secret-attachment.mp4")}},
+         {"image_url", "http://a/secret-attachment.png"},
+         {"content_url", "http://a/secret-attachment.mp4"}},
         "post_info/id");
     ids["target_sn"] = ids["post_sn"];
     Add("topic_sn", "sendTopic", {{"text", "secret-topic"}}, "info/id");
@@ -297,8 +297,8 @@ TEST_F(AccessRules, NoCallAddsDataWithoutEnd) {
   }
 }
 
-// However often somebody does something, the others are told once, or of a change also what came
-// before, and whoever has blocked them isn't told at all.
+// However often somebody does something, the others are told once, and whoever has blocked them
+// isn't told at all.
 TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
   TestClient &manager = people[kManager], &annoyed = people[kTicketHolder];
   for (const TestClient* blocked : {&owner, &manager}) {
@@ -322,10 +322,7 @@ TEST_F(AccessRules, NoCallMakesNoticesWithoutEnd) {
                   "")
             << call;
         EXPECT_EQ(server.Query("SELECT text FROM notification WHERE sender_id = '" + asker->uid +
-                               "' "
-                               "AND type NOT IN (9, 18) AND content_id NOT IN "
-                               "(SELECT schedule_id FROM ticket) AND uid = '" +
-                               annoyed.uid + "'"),
+                               "' AND type NOT IN (9, 18) AND uid = '" + annoyed.uid + "'"),
                   "")
             << call;
       }

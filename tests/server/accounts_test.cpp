@@ -267,30 +267,27 @@ TEST(Accounts, APhoneIsTheSameHoweverItIsWritten) {
 // Anybody can register anybody's address.
 TEST(Accounts, WhoseAddressItIsRegistersItAllTheSame) {
   const ServerProcess server;
-  const auto register_from = [&](const std::string& device, const std::string& number,
-                                 const char* password) {
-    return StateOf(TestClient(server).Post("newAccount", {{"auth_type", "1"},
-                                                          {"aid", number + "@example.com"},
-                                                          {"token", password},
-                                                          {"device_id", device}}));
+  const auto register_with = [&](const char* password, const std::string& number) {
+    return StateOf(TestClient(server).Post(
+        "newAccount", {{"auth_type", "1"}, {"aid", number + "@example.com"}, {"token", password}}));
   };
-  for (const char* number : {"1", "2"}) register_from("thief's", number, "stolen123");
+  for (const char* number : {"1", "2"}) register_with("stolen123", number);
 
   TestClient thief(server), owner(server);
   thief.SignIn(1, "1@example.com", "stolen123");
   thief.Post("verifyPhone",
              {{"uid", thief.uid}, {"otp", thief.token}, {"phone_number", "0912345678"}});
-  EXPECT_EQ(register_from("owner's", "1", "secret123"), 3) << "somebody may be at it";
+  EXPECT_EQ(register_with("secret123", "1"), 3) << "somebody may be at it";
   server.Query("UPDATE session SET create_time = create_time - 1000");
-  EXPECT_EQ(register_from("owner's", "1", "secret123"), 1);
+  EXPECT_EQ(register_with("secret123", "1"), 1);
   EXPECT_EQ(StateOf(owner.SignIn(1, "1@example.com", "secret123")), 1);
   owner.ConfirmPhone();
   EXPECT_EQ(StateOf(owner.Call("getUserData")), 1);
   EXPECT_EQ(StateOf(thief.SignIn(1, "1@example.com", "stolen123")), 3);
-  EXPECT_EQ(register_from("other", "1", "stolen123"), 3) << "it is confirmed now";
+  EXPECT_EQ(register_with("stolen123", "1"), 3) << "it is confirmed now";
 
   owner.Post("resetNimbraPassword", {{"email", "2@example.com"}});
-  EXPECT_EQ(register_from("other", "2", "stolen123"), 3);
+  EXPECT_EQ(register_with("stolen123", "2"), 3);
   EXPECT_EQ(StateOf(owner.SignIn(1, "2@example.com", ReadPassword(server))), 1);
 }
 

@@ -29,13 +29,6 @@ class ChannelTest : public testing::Test {
     return TextAt(owner.Call("submitChannel", fields), "channel/id");
   }
 
-  // Where a picture lies that somebody has uploaded.
-  std::string MakePhotoAddress(const std::string& name) const {
-    const std::string token(24, 'x');
-    server.Query("INSERT OR IGNORE INTO file VALUES ('" + token + "', '', 'image/png', 1, 0)");
-    return "http://" + server.Get("api_server") + "/QuorleApi2.0/files/" + token + "/" + name;
-  }
-
   ServerProcess server;
   TestClient owner = TestClient::Register(server, "owner@example.com");
   TestClient guest = TestClient::Register(server, "guest@example.com");

@@ -59,8 +59,7 @@ TEST_F(Chats, TheListOfRoomsSaysWhatTheMessageSays) {
 
 TEST_F(Chats, ARoomKnowsWhatIsNew) {
   const std::string first = TextAt(Send(owner, "早安 &lt;大家&gt;<br>一起讀"), "chat_info/id");
-  owner.Call("sendChat",
-             {{"session_sn", room}, {"type", "2"}, {"image_url", MakePhotoAddress("a.png")}});
+  owner.Call("sendChat", {{"session_sn", room}, {"type", "2"}, {"image_url", "http://a/a.png"}});
   const DocNode list = guest.Call("getChatSessionList");
   const DocNode& session = *list.Find("session_list");
   EXPECT_EQ(TextAt(session, "last_chat_text"), "[圖片]");
@@ -499,10 +498,8 @@ TEST_F(Chats, WhatIsRemovedSaysSoInItsPlace) {
 
 TEST_F(Chats, ARemovedPictureStaysOneOfSeveral) {
   const auto send = [&](const char* type, const std::string& root) {
-    const Fields picture{{"session_sn", room},
-                         {"type", type},
-                         {"image_url", MakePhotoAddress("a.png")},
-                         {"root_sn", root}};
+    const Fields picture{
+        {"session_sn", room}, {"type", type}, {"image_url", "http://a/a.png"}, {"root_sn", root}};
     return TextAt(owner.Call("sendChat", picture), "chat_info/id");
   };
   const std::string root = send("2", "");

@@ -68,7 +68,7 @@ TEST_F(Data, OfADeletedAccountDontTellWhoseItWas) {
                {"item_id", item},
                {"phone_number", "0987123987"},
                {"email", "quixote@example.com"},
-               {"join_image", MakePhotoAddress("quixote")}};
+               {"join_image", "http://a/quixote"}};
   for (const char* field :
        {"name", "phone", "city", "district", "address", "zipcode", "join_answer", "recipient",
         "note", "companyTitle", "tax_id", "bank_name", "bank_account", "branch_name", "swift_code",

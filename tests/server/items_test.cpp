@@ -1,14 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "tests/server/test_client.h"
 
 namespace quorli {
 namespace {
-
-using testing::ElementsAre;
 
 class Items : public testing::Test {
  protected:

@@ -7,7 +7,6 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-using testing::SizeIs;
 
 class Posts : public ChannelTest {
  protected:
@@ -108,7 +107,7 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string paid = Create({{"price", "199"}});
   channel = paid;
-  const std::string film = MakePhotoAddress("a.mp4");
+  const std::string film = "http://a/a.mp4";
   const DocNode post =
       Send(owner, "這一段只有訂閱的人看得到", {{"locked", "1"}, {"content_url", film}});
   Send(owner, "", {{"root_sn", TextAt(post, "post_info/id")}, {"content_url", film}});

@@ -48,8 +48,7 @@ std::string TakeText(std::string_view* text) {
 
 TestClient TestClient::Register(const ServerProcess& server, const std::string& mail) {
   TestClient client(server);
-  client.Post("newAccount",
-              {{"auth_type", "1"}, {"aid", mail}, {"token", "secret123"}, {"device_id", mail}});
+  client.Post("newAccount", {{"auth_type", "1"}, {"aid", mail}, {"token", "secret123"}});
   client.SignIn(1, mail, "secret123");
   client.ConfirmPhone();
   client.Call("modifyUserData", {{"name", mail.substr(0, mail.find('@'))}, {"email", mail}});

@@ -108,7 +108,6 @@ class MeetingTest : public JourneyTest {
              (mei.IsRunning() && !IsDone("mei " + step));
     };
     while (is_awaited("is done")) {
-      server_.Query("DELETE FROM published");  // they say more than the server takes from people
       std::this_thread::sleep_for(std::chrono::milliseconds(500));
     }
     Speak(here_, card_);
