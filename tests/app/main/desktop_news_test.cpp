@@ -19,7 +19,6 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 class DeskWindow : public MainWindow {
  public:

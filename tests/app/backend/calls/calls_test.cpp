@@ -36,10 +36,7 @@ namespace quorli {
 namespace {
 
 using enum UIEventId;
-using testing::Contains;
 using testing::ElementsAre;
-using testing::Field;
-using testing::IsEmpty;
 
 std::tm Time(std::string_view text) {
   std::tm time{};

@@ -12,7 +12,6 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 class CustomUITest : public StageFixture {
  protected:

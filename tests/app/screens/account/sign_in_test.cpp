@@ -12,7 +12,6 @@ namespace quorli {
 namespace {
 
 using testing::Contains;
-using testing::IsEmpty;
 using testing::Not;
 
 class Network : public InternetState {

@@ -8,7 +8,6 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 // A field 10 characters wide and 4 lines high, that has the focus.
 class RichEditTest : public EditFixture {

@@ -5,7 +5,6 @@
 namespace quorli {
 namespace {
 
-using testing::ElementsAre;
 using testing::FloatEq;
 
 class ScreenAnimationTest : public ScreenTest {

@@ -8,7 +8,6 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 class UITest : public ScreenTest {
  protected:

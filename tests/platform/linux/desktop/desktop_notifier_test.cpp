@@ -14,7 +14,6 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 class DesktopNotifierTest : public testing::Test {
  protected:

@@ -29,7 +29,6 @@
 namespace quorli {
 namespace {
 
-using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
