@@ -3,6 +3,7 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -28,6 +29,8 @@ constexpr char kRoot[] = "/QuorleApi2.0/";
 constexpr char kHost[] = "127.0.0.1";
 constexpr size_t kMaxForm = 2 << 20;
 constexpr char kJson[] = "application/json; charset=utf-8";
+
+std::atomic<bool> g_is_ending = false;
 
 struct CloseFile {
   void operator()(std::FILE* file) const { std::fclose(file); }
@@ -79,7 +82,8 @@ bool HasRoom(const std::string& path) {
   return !failure && disk.available > std::min<uintmax_t>(disk.capacity / 20, 100 << 20);
 }
 
-// A temporary file that receives an upload. It is deleted unless it has been moved.
+// A temporary file that receives an upload, unless the server ends meanwhile. It is deleted unless
+// it has been moved.
 class IncomingFile {
  public:
   explicit IncomingFile(const std::string& folder)
@@ -92,7 +96,7 @@ class IncomingFile {
 
   bool Append(std::string_view data) {
     size_ += static_cast<int64_t>(data.size());
-    return file_ && size_ <= kMaxFileSize && HasRoom(path_) &&
+    return file_ && !g_is_ending && size_ <= kMaxFileSize && HasRoom(path_) &&
            std::fwrite(data.data(), 1, data.size(), file_.get()) == data.size();
   }
   // Closes the file and cuts `surplus` bytes off its end.
@@ -204,6 +208,7 @@ HttpServer::HttpServer(int port) {
 HttpServer::~HttpServer() { Stop(); }
 
 void HttpServer::Stop() {
+  g_is_ending = true;
   server_.stop();
   if (thread_.joinable()) thread_.join();
 }

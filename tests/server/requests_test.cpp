@@ -3,7 +3,9 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <list>
+#include <thread>
 
 #include "kit/base/documents/json.h"
 #include "kit/base/random.h"
@@ -169,6 +171,30 @@ TEST_F(Requests, SlowFilmsHoldUpNobody) {
   }
   ExpectService();
   for (const int connection : films) close(connection);
+}
+
+// It may take hours on a slow line.
+TEST_F(Requests, TheServerEndsBeforeALongUpload) {
+  const std::string ticket =
+      TextAt(owner.Call("uploadFiles", {{"gcp_filename", "film.mp4"}}), "gcp_data/token");
+  const int line = SendToCallPort(
+      "POST /QuorleApi2.0/storage/upload HTTP/1.1\r\nAuthorization: Bearer " + ticket +
+      "\r\nContent-Type: multipart/related; boundary=x\r\nContent-Length: 9000000\r\n\r\n" +
+      "about\r\n\r\nfilm\r\n\r\n");
+  constexpr int kPieces = 8000;
+  int sent = 0;
+  std::jthread program([&] {
+    const std::string piece(1000, 'v');
+    while (sent < kPieces && send(line, piece.data(), piece.size(), MSG_NOSIGNAL) > 0) {
+      ++sent;
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  });
+  while (std::filesystem::is_empty(server.folder() / "incoming")) std::this_thread::yield();
+  EXPECT_EQ(server.Stop(), 0);
+  program.join();
+  EXPECT_LT(sent, kPieces);
+  close(line);
 }
 
 TEST_F(Requests, CompressedBodiesAreRefusedUnread) {
