@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <mutex>
-#include <span>
 #include <string>
 #include <string_view>
 #include <utility>

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdlib>
-#include <ctime>
 #include <string>
 
 namespace quorli {

@@ -1,6 +1,5 @@
 #include "app/backend/store.h"
 
-#include <algorithm>
 #include <unordered_map>
 
 #include "app/backend/records/channel.h"

@@ -14,7 +14,6 @@
 #include "app/screens/notifications/notification_list_ui.h"
 #include "app/screens/profile/setting_ui.h"
 #include "app/screens/talks/talk_room_list_ui.h"
-#include "kit/base/text_table.h"
 #include "kit/graphics/animated_image.h"
 #include "platform/janus_rtc.h"
 

@@ -2,9 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include <optional>
 #include <string>
-#include <vector>
 
 #include "kit/base/files/file_system.h"
 #include "kit/base/random.h"

@@ -5,7 +5,6 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/server_time.h"
-#include "platform/web_address.h"
 
 namespace quorli {
 namespace {

@@ -3,7 +3,6 @@
 #include "app/backend/calls/chat_calls.h"
 
 #include <cstdio>
-#include <utility>
 
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/calls/content_params.h"

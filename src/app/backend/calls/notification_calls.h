@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
 #include "app/backend/records/names.h"
 #include "kit/base/tasks/call_handle.h"

@@ -6,7 +6,6 @@
 #include <set>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "app/backend/records/content.h"
 #include "app/backend/records/names.h"

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
 #include "kit/base/documents/doc_node.h"
 #include "kit/base/gc_array.h"

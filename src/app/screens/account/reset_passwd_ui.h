@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "app/core/screen/form_ui.h"
 
 namespace quorli {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
 #include "app/backend/edits.h"
 #include "app/core/picture_field.h"

@@ -1,7 +1,6 @@
 #include "app/screens/stock/stock_option_list_ui.h"
 
 #include "app/stock/stock_preset.h"
-#include "kit/ui/controls/edit.h"
 #include "texts/stocks.h"
 
 namespace quorli {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "app/core/dialogs/dialog_ui.h"
 #include "platform/janus_rtc.h"
 

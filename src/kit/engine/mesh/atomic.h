@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "kit/engine/math/collision_triangle.h"
 #include "kit/engine/math/ground_cover.h"

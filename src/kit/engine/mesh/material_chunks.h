@@ -3,7 +3,6 @@
 // The materials of mesh and world files.
 
 #include <array>
-#include <memory>
 #include <optional>
 #include <span>
 #include <string>

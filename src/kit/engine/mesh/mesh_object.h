@@ -4,7 +4,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "kit/engine/mesh/clump.h"
 #include "kit/engine/mesh/material_host.h"

@@ -4,7 +4,6 @@
 #include <cfloat>
 #include <map>
 #include <memory>
-#include <span>
 #include <string>
 #include <vector>
 

@@ -4,7 +4,6 @@
 #include "app/core/screen/custom_ui.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/controls/button.h"
-#include "kit/ui/layout/project.h"
 #include "platform/audio_recorder.h"
 #include "texts/chat.h"
 

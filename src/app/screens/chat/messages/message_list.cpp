@@ -8,7 +8,6 @@
 #include "app/core/drawing.h"
 #include "app/core/list/item_painter.h"
 #include "app/core/redraw.h"
-#include "app/screens/chat/messages/vote_markup.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/layout/project.h"
 #include "kit/ui/motion/scroll_ctrl.h"

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
-#include <utility>
 
 #include "app/screens/chat/messages/chat_list.h"
 #include "app/screens/chat/session/conversation.h"

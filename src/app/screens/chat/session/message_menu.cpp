@@ -15,7 +15,6 @@
 #include "app/core/send_again.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "app/screens/chat/messages/message_list.h"
-#include "app/screens/chat/messages/vote_markup.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "kit/base/clipboard.h"
 #include "kit/graphics/bitmap.h"

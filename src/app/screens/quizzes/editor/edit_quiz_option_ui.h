@@ -2,7 +2,6 @@
 
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "app/backend/edits.h"
 #include "app/core/option_grid.h"

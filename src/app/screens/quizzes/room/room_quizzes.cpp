@@ -1,7 +1,6 @@
 #include "app/screens/quizzes/room/room_quizzes.h"
 
 #include <string_view>
-#include <utility>
 
 #include "app/backend/game_center.h"
 #include "app/screens/channels/options/function_menu.h"
