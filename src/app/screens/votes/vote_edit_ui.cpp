@@ -43,6 +43,11 @@ void VoteEditUI::BindControls(ContextObjects& context) {
   OnClick("SubmitButton", [this] { Submit(); });
   OnClick("CancelButton", [this] { Discard([this] { GoBack(); }); });
   AddInput([this] { return FormatVoteDate(deadline_) + FormatTimeOfDay(deadline_, 12); });
+  // Nobody finds a new vote without the message that follows it.
+  Listen(UIEventId::kSubmitVoteEventAnswered, [this](const UIEvent& event) {
+    const auto* const stored = event.Data<RefPtr<VoteEvent>>();
+    if (is_in_doubt_ && stored) OnSaved(*stored);
+  });
 }
 
 std::optional<PageBars> VoteEditUI::GetBars() {
@@ -78,6 +83,7 @@ void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel) {
   }
   ShowDeadline();
   opened_ = *BuildVote();
+  is_in_doubt_ = false;
 }
 
 void VoteEditUI::PickDate() {
@@ -140,11 +146,17 @@ void VoteEditUI::Submit() {
   }
   Await(SaveChanges(opened_, *draft), [this](const Reply& reply) {
     const auto* const stored = reply.Data<RefPtr<VoteEvent>>();
-    if (!reply.ok() || !stored) return Tell(ExplainFailure(reply, Text::VoteNotSaved));
-    vote_ = *stored;
-    ShowNotice(Text::VoteSaved);
-    SlideBack(DialogResult::kOk);
+    if (reply.ok() && stored) return OnSaved(*stored);
+    is_in_doubt_ = reply.in_doubt();
+    Tell(ExplainFailure(reply, Text::VoteNotSaved));
   });
+}
+
+void VoteEditUI::OnSaved(const RefPtr<VoteEvent>& stored) {
+  is_in_doubt_ = false;
+  vote_ = stored;
+  ShowNotice(Text::VoteSaved);
+  SlideBack(DialogResult::kOk);
 }
 
 }  // namespace quorli

@@ -38,6 +38,7 @@ class VoteEditUI final : public CustomUI {
   void ShowDeadline();
   RefPtr<VoteEvent> BuildVote() const;
   void Submit();
+  void OnSaved(const RefPtr<VoteEvent>& stored);
 
   KW_RichEdit* description_ = nullptr;
   KW_CheckBox* multiple_ = nullptr;
@@ -50,6 +51,7 @@ class VoteEditUI final : public CustomUI {
   RefPtr<VoteEvent> vote_;
   Opened<VoteEvent> opened_;  // what the fields held at first
   std::tm deadline_{};
+  bool is_in_doubt_ = false;  // the user has read that nobody knows whether the vote was saved
 };
 
 }  // namespace quorli

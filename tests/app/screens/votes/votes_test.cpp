@@ -40,6 +40,19 @@ class VotesTest : public ChatTest {
     Do("click=去投票");
     Screen("VoteResultUI");
   }
+  void SubmitNewVote() {
+    server_.idempotency = "first";
+    OpenRoom();
+    Answer("getChatList");
+    Do("click=PlusButton");
+    stage_.Wait(0.5f);
+    Do("click=" + GetText(Text::StartVote));
+    stage_.Wait(1);
+    for (const char* action :
+         {"type=吃什麼", "key=enter", "type=麵", "key=enter", "type=飯", "click=SubmitButton"}) {
+      Do(action);
+    }
+  }
   // Until the user reads that nobody knows what has become of it.
   void LoseAll(const char* call) {
     while (server_.FindNext(call)) {
@@ -98,17 +111,7 @@ TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
 
 // Its maker has read that nobody knows, and saves it again.
 TEST_F(VotesTest, AVoteWhoseAnswerWasLostIsAnnouncedOnce) {
-  server_.idempotency = "first";
-  OpenRoom();
-  Answer("getChatList");
-  Do("click=PlusButton");
-  stage_.Wait(0.5f);
-  Do("click=" + GetText(Text::StartVote));
-  stage_.Wait(1);
-  for (const char* action :
-       {"type=吃什麼", "key=enter", "type=麵", "key=enter", "type=飯", "click=SubmitButton"}) {
-    Do(action);
-  }
+  SubmitNewVote();
   const auto get_name = [this] {
     const std::string& headers = server_.Find("submitVoteEvent")->header_text;
     return headers.substr(0, headers.find('\n'));
@@ -123,6 +126,18 @@ TEST_F(VotesTest, AVoteWhoseAnswerWasLostIsAnnouncedOnce) {
   EXPECT_EQ(FindVoteId(Sent("sendChat", "text")), "9");
   Answer("sendChat", R"("chat_info":{"id":"1009","seq":9})");
   EXPECT_FALSE(server_.FindNext("sendChat"));
+}
+
+// Its maker has read the same, and still has the form open.
+TEST_F(VotesTest, AVoteThatTurnsOutToBeSavedIsAnnounced) {
+  SubmitNewVote();
+  LoseAll("submitVoteEvent");
+  stage_.Wait(11);
+  store_.Update(0);
+  Answer("submitVoteEvent", R"("event":)" + VoteJson());
+  stage_.Wait(1);
+  EXPECT_TRUE(chat_.IsVisible());
+  EXPECT_EQ(FindVoteId(Sent("sendChat", "text")), "9");
 }
 
 TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
