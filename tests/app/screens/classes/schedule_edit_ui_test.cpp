@@ -244,6 +244,16 @@ TEST_F(ScheduleEditTest, WhoSubscribesToAttendAClassJoinsItsChannel) {
   EXPECT_EQ(GetActions(), "Countdown");
 }
 
+TEST_F(ScheduleEditTest, WhoHasSignedUpBeforeTheChannelChargedIsOfferedASubscription) {
+  channel_->price = 199;
+  class_->subscriber_only = true;
+  class_->status = kLive;
+  AddTicket(*class_);
+  OpenClass(class_);
+  Click("EnterButton");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassIsForSubscribers));
+}
+
 TEST_F(ScheduleEditTest, NewsLeaveTheFormAloneAndThePageKeepsItsHeight) {
   BecomeOwner();
   OpenClass(class_);
