@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/backend/game_center.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "kit/base/tasks/async_task.h"
 #include "tests/app/core/stage_fixture.h"
 #include "tests/support/scripted_server.h"
@@ -19,6 +20,20 @@ class ScreenTest : public StageFixture {
     server_.Answer("signIn",
                    R"("uid":")" + uid + R"(","otp":"otp1","key":"key1","is_nimbra_member":1)");
     server_.Answer("searchChannels");
+  }
+  // For screens whose buttons are in the main frame's bars.
+  static void EnterMainFrame() {
+    ScreenRoutes routes;
+    routes.make_pages = [](UIManager& manager) {
+      std::vector<CustomUI*> pages(6);
+      for (CustomUI*& page : pages) {
+        page = &manager.Create<TestPage>();
+        page->Open(/*activate=*/false);
+      }
+      return pages;
+    };
+    MainFrameUI::SetRoutes(routes);
+    MainFrameUI::Enter();
   }
   // Answers a call, and shows what the screens make of it.
   void Answer(const std::string& call, const std::string& members = "") {

@@ -78,17 +78,7 @@ TEST_F(ClassRoomTest, TheDockGoesWhenItsWindowIsClosedOrTaken) {
 }
 
 TEST_F(ClassRoomTest, AVideoThatIsClosedWhileTheUserWritesCanBeOpenedAgain) {
-  ScreenRoutes routes;
-  routes.make_pages = [](UIManager& manager) {
-    std::vector<CustomUI*> pages(6);
-    for (CustomUI*& page : pages) {
-      page = &manager.Create<TestPage>();
-      page->Open(/*activate=*/false);
-    }
-    return pages;
-  };
-  MainFrameUI::SetRoutes(routes);
-  MainFrameUI::Enter();
+  EnterMainFrame();
   ChatSessionUI& chat = OpenLiveClass();
   EXPECT_THAT(MainFrameUI::GetOptionButtons(), Not(Contains(OptionButton::kPlayVideo)));
   FindShown("DockPlayerUI")->project().Find("CloseButton")->on_click();

@@ -3,6 +3,7 @@
 #include "app/backend/calls/post_calls.h"
 #include "app/core/overlays/loading_ui.h"
 #include "app/core/overlays/notice_ui.h"
+#include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/session/message_menu.h"
 #include "app/screens/posts/editor/post_publishing.h"
 #include "kit/ui/controls/edit_base.h"
@@ -160,6 +161,18 @@ TEST_F(BoardTest, TheMenuOffersWhatTheUserMayDo) {
   Click("YesButton");
   Answer("removePost");
   EXPECT_TRUE(cards().IsEmpty());
+}
+
+TEST_F(BoardTest, AnOpenMenuKeepsItsBarsWhateverOthersDo) {
+  EnterMainFrame();
+  OpenBoard(Texts(100, 100));
+  Press(OptionButton::kChatMenu);
+  const std::vector<OptionButton> buttons = MainFrameUI::GetOptionButtons();
+  stage_.manager().PostEvent(UIEventId::kChannelListChanged);
+  stage_.Wait(0.1f);
+  EXPECT_EQ(MainFrameUI::GetOptionButtons(), buttons);
+  Press(OptionButton::kCloseChatMenu);
+  EXPECT_NE(MainFrameUI::GetOptionButtons(), buttons);
 }
 
 TEST_F(BoardTest, ANewVoteIsPublishedAsAPost) {

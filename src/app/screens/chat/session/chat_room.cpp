@@ -25,10 +25,6 @@ ChatRoom::ChatRoom(ChatSessionUI& screen)
     if (event.value == 1 && !ComeBack()) FetchNews();
   });
   screen.Listen(UIEventId::kRefreshRequested, [this] { FetchNews(); });
-  // An open menu has bars of its own, and gives them back.
-  screen.Listen({UIEventId::kChannelListChanged, UIEventId::kChatSessionListAnswered}, [this] {
-    if (screen_.IsEnabled()) screen_.UpdateBars();
-  });
 }
 
 ChatSession* ChatRoom::room() const { return screen_.session().get(); }

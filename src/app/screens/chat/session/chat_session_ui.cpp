@@ -82,6 +82,10 @@ void ChatSessionUI::BindControls(ContextObjects& context) {
   context.anchor = project().FindObject("BgPanel");
   AddSessionParts(*this);
   list().on_tap = [this](const MessageHit& hit) { OnTap(hit); };
+  // An open menu has bars of its own, and gives them back.
+  Listen({UIEventId::kChannelListChanged, UIEventId::kChatSessionListAnswered}, [this] {
+    if (IsEnabled()) UpdateBars();
+  });
 }
 
 std::optional<PageBars> ChatSessionUI::GetBars() {

@@ -40,7 +40,6 @@ PostBoard::PostBoard(ChatSessionUI& screen)
     for (MessageItem& row : cards().items()) static_cast<PostItem&>(row).stock_links_source = {};
     cards().LayOut();
   });
-  screen.Listen(UIEventId::kChannelListChanged, [this] { screen_.UpdateBars(); });
   // The server refuses these when the post has been deleted meanwhile. Without an answer, they may
   // have been carried out.
   screen.Listen({UIEventId::kLikePostAnswered, UIEventId::kPostLikerListAnswered,
