@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "app/backend/game_center.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -21,8 +23,8 @@ class ScreenTest : public StageFixture {
                    R"("uid":")" + uid + R"(","otp":"otp1","key":"key1","is_nimbra_member":1)");
     server_.Answer("searchChannels");
   }
-  // For screens whose buttons are in the main frame's bars.
-  static void EnterMainFrame() {
+  // For tests that enter the main frame.
+  static void GiveMainFramePages() {
     ScreenRoutes routes;
     routes.make_pages = [](UIManager& manager) {
       std::vector<CustomUI*> pages(6);
@@ -32,8 +34,7 @@ class ScreenTest : public StageFixture {
       }
       return pages;
     };
-    MainFrameUI::SetRoutes(routes);
-    MainFrameUI::Enter();
+    MainFrameUI::SetRoutes(std::move(routes));
   }
   // Answers a call, and shows what the screens make of it.
   void Answer(const std::string& call, const std::string& members = "") {

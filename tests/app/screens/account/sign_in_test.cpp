@@ -49,16 +49,7 @@ class SignInTest : public ScreenTest {
     FBFriendFetcher::SetUp(server_, {{"facebook", "", ""}, {"google", "", ""}});
     TestFetcher::outcome = FBFriendFetcher::State::kSignedIn;
     TestFetcher::person = {"77", "小薇", "wei@example.com", "", "", "", ""};
-    ScreenRoutes routes;
-    routes.make_pages = [](UIManager& manager) {
-      std::vector<CustomUI*> pages;
-      for (int i = 0; i < 6; ++i) {
-        pages.push_back(&manager.Create<TestPage>());
-        pages.back()->Open(/*activate=*/false);
-      }
-      return pages;
-    };
-    MainFrameUI::SetRoutes(std::move(routes));
+    GiveMainFramePages();
   }
   ~SignInTest() override { RemoveServices(); }
 

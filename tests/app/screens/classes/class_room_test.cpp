@@ -78,7 +78,8 @@ TEST_F(ClassRoomTest, TheDockGoesWhenItsWindowIsClosedOrTaken) {
 }
 
 TEST_F(ClassRoomTest, AVideoThatIsClosedWhileTheUserWritesCanBeOpenedAgain) {
-  EnterMainFrame();
+  GiveMainFramePages();
+  MainFrameUI::Enter();
   ChatSessionUI& chat = OpenLiveClass();
   EXPECT_THAT(MainFrameUI::GetOptionButtons(), Not(Contains(OptionButton::kPlayVideo)));
   FindShown("DockPlayerUI")->project().Find("CloseButton")->on_click();

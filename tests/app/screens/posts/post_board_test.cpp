@@ -164,7 +164,8 @@ TEST_F(BoardTest, TheMenuOffersWhatTheUserMayDo) {
 }
 
 TEST_F(BoardTest, AnOpenMenuKeepsItsBarsWhateverOthersDo) {
-  EnterMainFrame();
+  GiveMainFramePages();
+  MainFrameUI::Enter();
   OpenBoard(Texts(100, 100));
   Press(OptionButton::kChatMenu);
   const std::vector<OptionButton> buttons = MainFrameUI::GetOptionButtons();

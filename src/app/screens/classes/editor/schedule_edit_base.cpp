@@ -386,7 +386,7 @@ void ScheduleEditBase::OnJoined() {
   seconds_to_refresh_ = 0;
 }
 
-// Whoever has signed up for nothing before the channel began to charge has to subscribe now.
+// A free ticket from before the channel began to charge doesn't replace the subscription.
 void ScheduleEditBase::EnterClass() {
   if (schedule_->IsFree() && NeedsSubscription()) return OfferSubscription();
   if (channel_->IsManagedByUser() || GetGameCenter()->FindScheduleTicket(schedule_.get())) {
