@@ -7,9 +7,10 @@
 namespace quorli {
 
 std::span<const ServerArea* const> AllAreas() {
-  static const ServerArea* const kAreas[] = {&Accounts(),  &Channels(),  &Chats(),  &Notices(),
-                                             &Posts(),     &Schedules(), &Items(),  &Quizzes(),
-                                             &Purchases(), &Files(),     &Answers()};
+  static const ServerArea* const kAreas[] = {
+      &Accounts(), &Channels(),   &Chats(),     &Notices(), &Posts(),   &Topics(),
+      &Votes(),    &Kept(),       &Schedules(), &Items(),   &Fishing(), &Gifts(),
+      &Quizzes(),  &StudyCards(), &Purchases(), &Files(),   &Answers()};
   return kAreas;
 }
 
@@ -101,10 +102,13 @@ void NotifyBots(Call& call, BotEvent event) {
   });
 }
 
+bool IsOneLine(std::string_view text, size_t max_size) {
+  return text.size() <= max_size &&
+         std::ranges::none_of(text, [](unsigned char c) { return c < ' '; });
+}
+
 bool IsPlainLine(std::string_view text, size_t max_size) {
-  return text.size() <= max_size && std::ranges::none_of(text, [](unsigned char c) {
-           return c < ' ' || c == '<' || c == '>';
-         });
+  return IsOneLine(text, max_size) && text.find_first_of("<>") == text.npos;
 }
 
 bool IsName(std::string_view text, size_t max_size) {

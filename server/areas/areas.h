@@ -24,10 +24,16 @@ const ServerArea& Channels();
 const ServerArea& Chats();
 const ServerArea& Notices();
 const ServerArea& Posts();
+const ServerArea& Topics();
+const ServerArea& Votes();
+const ServerArea& Kept();
 const ServerArea& Schedules();
 const ServerArea& Purchases();
 const ServerArea& Items();
+const ServerArea& Fishing();
+const ServerArea& Gifts();
 const ServerArea& Quizzes();
+const ServerArea& StudyCards();
 const ServerArea& Files();
 const ServerArea& Answers();
 
@@ -43,7 +49,10 @@ void MakeViews(Database& database);
 
 // Helpers shared between areas.
 
-// Whether the text is one line without tags, of at most `max_size` bytes.
+// Whether the text is one line of at most `max_size` bytes. Where clients escape it, that is enough
+// for a title: "x < y" is one.
+bool IsOneLine(std::string_view text, size_t max_size);
+// Whether it is one without tags, too.
 bool IsPlainLine(std::string_view text, size_t max_size);
 // Whether people, channels and classes may be called so: it is such a line, and not blank.
 bool IsName(std::string_view text, size_t max_size = 120);
@@ -82,6 +91,15 @@ bool AnswerSent(Call& call, std::string_view key, const std::string& table) {
       key, "SELECT * FROM my_" + table + " WHERE id = (SELECT id FROM " + table +
                " WHERE sending_key = :_call_key AND sending_key <> '')");
 }
+
+// Likes a post or topic, the target, which the view has. A negative type takes it back.
+void Like(Call& call, const std::string& view, const std::string& target);
+void AnswerLikers(Call& call, const std::string& view, const std::string& target);
+
+// Refuses the call when the asker has too few coins.
+void PayCoins(Call& call, int64_t coins);
+void EarnCoins(Call& call, int64_t coins);
+void AnswerCoins(Call& call);
 
 // What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member);

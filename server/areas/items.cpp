@@ -1,9 +1,7 @@
 #include <cmath>
 #include <cstdlib>
-#include <ctime>
 
 #include "app/backend/records/item_fields.h"
-#include "kit/base/random.h"
 #include "server/areas/areas.h"
 #include "server/market/prices.h"
 
@@ -40,87 +38,13 @@ CREATE TABLE IF NOT EXISTS delivery (
   note TEXT NOT NULL,
   status INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
-
-CREATE TABLE IF NOT EXISTS pool (
-  id TEXT PRIMARY KEY,
-  seq INTEGER NOT NULL,
-  strategy INTEGER NOT NULL DEFAULT 0,
-  name TEXT NOT NULL,
-  text TEXT NOT NULL,
-  scene_name TEXT NOT NULL,
-  fish_name TEXT NOT NULL,
-  music_name TEXT NOT NULL,
-  start_time INTEGER NOT NULL,
-  end_time INTEGER NOT NULL,
-  status INTEGER NOT NULL
-) WITHOUT ROWID;
-CREATE TABLE IF NOT EXISTS pool_prize (
-  id TEXT PRIMARY KEY,
-  pool_id TEXT NOT NULL,
-  name TEXT NOT NULL,
-  type INTEGER NOT NULL,
-  sub_type TEXT NOT NULL DEFAULT '',
-  value INTEGER NOT NULL,
-  image TEXT NOT NULL DEFAULT '',
-  redeem_desc TEXT NOT NULL DEFAULT ''
-) WITHOUT ROWID;
--- What each user has caught last, and may buy until it is put back.
-CREATE TABLE IF NOT EXISTS catch (
-  uid TEXT PRIMARY KEY,
-  prize_id TEXT NOT NULL
-) WITHOUT ROWID;
-
--- Gifts for live classes that are paid and not given yet.
-CREATE TABLE IF NOT EXISTS live_gift (
-  id TEXT PRIMARY KEY,
-  uid TEXT NOT NULL,
-  emoji_id INTEGER NOT NULL
-) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS live_gift_by_user ON live_gift (uid, emoji_id);
-
-CREATE TABLE IF NOT EXISTS gift_code (
-  code TEXT PRIMARY KEY,
-  coins INTEGER NOT NULL,
-  rods INTEGER NOT NULL,
-  prize_id TEXT NOT NULL DEFAULT '',
-  start_time INTEGER NOT NULL,
-  end_time INTEGER NOT NULL,
-  max_uses INTEGER NOT NULL
-) WITHOUT ROWID;
-CREATE TABLE IF NOT EXISTS gift_use (
-  code TEXT NOT NULL,
-  uid TEXT NOT NULL,
-  PRIMARY KEY (code, uid)
-) WITHOUT ROWID;
 )sql";
 
 constexpr int kTooFewCoins = 5;  // everything that is bought
 constexpr int kPriceMoved = 6;   // buyItem, sellItem
-constexpr int kNoRods = 3;       // drawPrize
-constexpr int kUsedBefore = 3, kTooLate = 4, kTooEarly = 5, kUsedUp = 6;  // redeemCode
 
 constexpr int kStock = 1;
 constexpr int64_t kMaxCoins = 2'000'000'000;
-
-const std::vector<InnerList> kPoolLists = {
-    {"prizes", &Schema<PoolPrize>, "SELECT * FROM pool_prize WHERE pool_id = :id ORDER BY id"}};
-
-void Pay(Call& call, int64_t coins) {
-  call.Set("_price_in_coins", std::to_string(coins));
-  Call::Require(coins >= 0 && call.Change("UPDATE user SET coins = coins - @_price_in_coins "
-                                          "WHERE uid = asker() AND coins >= @_price_in_coins"),
-                kTooFewCoins);
-}
-
-void Earn(Call& call, int64_t coins) {
-  call.Set("_earned", std::to_string(coins));
-  call.Set("_max_coins", std::to_string(kMaxCoins));
-  call.Change("UPDATE user SET coins = min(coins + @_earned, @_max_coins) WHERE uid = asker()");
-}
-
-void AnswerCoins(Call& call) {
-  call.Answer("coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
-}
 
 enum class Order { kBuy, kSell };
 
@@ -152,7 +76,7 @@ void BuyItem(Call& call) {
     const int64_t coins = GetWorth(Order::kBuy, price, quantity);
     call.Set("_price", std::to_string(price));
     call.Set("_paid", std::to_string(static_cast<double>(coins) / static_cast<double>(quantity)));
-    Pay(call, coins);
+    PayCoins(call, coins);
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, quantity, unit, "
         "image, create_time) VALUES (:_new_id, asker(), :ref_name, 1, :sub_type, $_paid, $_price, "
@@ -166,7 +90,7 @@ void BuyItem(Call& call) {
     const std::string price = call.FindText(
         "SELECT value FROM pool_prize WHERE type = 0 AND id = " + std::string(kCaught));
     Call::Require(!price.empty(), kNotFound);
-    Pay(call, std::stoll(price));
+    PayCoins(call, std::stoll(price));
     call.Change(
         "INSERT INTO item (id, uid, name, type, sub_type, init_value, value, image, create_time, "
         "expired_time, redeem_desc, unit) SELECT :_new_id, asker(), name, 0, sub_type, value, "
@@ -187,95 +111,11 @@ void SellItem(Call& call) {
   const double price = GetSharePrice(
       Order::kSell, call.FindText(std::string("SELECT sub_type") + kOwn), call.Get("ref_price"));
   call.Answer("former_coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
-  Earn(call, GetWorth(Order::kSell, price, quantity));
+  EarnCoins(call, GetWorth(Order::kSell, price, quantity));
   call.Change("UPDATE item SET quantity = quantity - @quantity WHERE id = :item_sn");
   AnswerCoins(call);
   call.AnswerRecord<Item>("item", "SELECT * FROM item WHERE id = :item_sn");
   call.Change("DELETE FROM item WHERE id = :item_sn AND quantity = 0");
-}
-
-// Whoever has neither taken their catch nor put it back finds it on the hook again, for no rod.
-void DrawPrize(Call& call) {
-  constexpr float kChance = 0.7f;
-  constexpr char kCaught[] =
-      "SELECT id, name, type, sub_type, value, value AS init_value, 1 AS quantity, image, "
-      "redeem_desc, unixepoch() AS create_time FROM pool_prize "
-      "WHERE id = (SELECT prize_id FROM catch WHERE uid = asker())";
-  Call::Require(call.Has("SELECT 1 FROM pool WHERE id = :pool_sn AND status > 0 "
-                         "AND unixepoch() BETWEEN start_time AND end_time"),
-                kNotFound);
-  if (!call.Has(kCaught)) {
-    Call::Require(call.Change("UPDATE user SET rods = rods - 1 WHERE uid = asker() AND rods > 0"),
-                  kNoRods);
-    if (RandomUnit() < kChance) {
-      call.Change(
-          "REPLACE INTO catch SELECT asker(), id FROM pool_prize WHERE pool_id = :pool_sn "
-          "ORDER BY random() LIMIT 1");
-    }
-  }
-  call.AnswerRecord<Item>("item", kCaught);
-  AnswerCoins(call);
-  call.Answer("rods", call.FindNumber("SELECT rods FROM user WHERE uid = asker()"));
-}
-
-void RedeemCode(Call& call) {
-  call.GetRequired("code", 60);
-  constexpr char kCode[] = " FROM gift_code WHERE code = upper(:code)";
-  const auto find = [&](const char* what) {
-    return call.FindNumber("SELECT " + std::string(what) + kCode);
-  };
-  RequireWord(call, "SELECT 1 FROM gift_code WHERE code = upper(:code)", kNotFound);
-  Call::Require(!call.Has("SELECT 1 FROM gift_use WHERE code = upper(:code) AND uid = asker()"),
-                kUsedBefore);
-  Call::Require(find("start_time <= unixepoch()") == 1, kTooEarly);
-  Call::Require(find("end_time >= unixepoch()") == 1, kTooLate);
-  Call::Require(
-      find("max_uses > (SELECT count(*) FROM gift_use WHERE gift_use.code = gift_code.code)") == 1,
-      kUsedUp);
-  call.AnswerRecord<RedeemResult>(
-      "event",
-      "SELECT coins, rods, strftime('%Y/%m/%d', start_time, 'unixepoch', 'localtime') "
-      "AS exchange_start_time, strftime('%Y/%m/%d', end_time, 'unixepoch', 'localtime') "
-      "AS exchange_end_time FROM gift_code WHERE code = upper(:code)",
-      {{"item_list", &Schema<Item>,
-        "SELECT p.id, p.name, p.type, p.image, 1 AS quantity FROM pool_prize p "
-        "JOIN gift_code g ON g.prize_id = p.id WHERE g.code = upper(:code)"}});
-  if (!call.GetFlag("redeem")) return;
-  call.Change("INSERT INTO gift_use VALUES (upper(:code), asker())");
-  Earn(call, find("coins"));
-  call.Set("_gift_rods", std::to_string(find("rods")));
-  call.Change("UPDATE user SET rods = rods + @_gift_rods WHERE uid = asker()");
-  call.NewId();
-  call.Change(
-      "INSERT INTO item (id, uid, name, type, sub_type, value, image, create_time, redeem_desc, "
-      "unit) SELECT :_new_id, asker(), p.name, p.type, p.sub_type, p.value, p.image, unixepoch(), "
-      "p.redeem_desc, '份' FROM pool_prize p JOIN gift_code g ON g.prize_id = p.id "
-      "WHERE g.code = upper(:code)");
-}
-
-// Without an emoji to buy, it only tells the price.
-void BuyEmoji(Call& call) {
-  constexpr int kPrice = 5;
-  call.Answer("price", kPrice);
-  if (!call.GetFlag("test")) {
-    const std::string& room = call.Get("session_sn");  // where nobody may see it
-    Call::Require(room.empty() || MayRelay(call.database, RelayType::kLike, room, call.asker));
-    Pay(call, kPrice);
-    call.NewId();
-    call.Change("INSERT INTO live_gift VALUES (:_new_id, asker(), @emoji_id)");
-    call.Answer("emoji_id", call.GetNumber("emoji_id"));
-  }
-  AnswerCoins(call);
-}
-
-void BuyMedia(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM my_media WHERE id = :media_id AND NOT is_unlock"),
-                kNotFound);
-  const int64_t price = call.FindNumber("SELECT point FROM media WHERE id = :media_id");
-  Call::Require(call.GetNumber("coins") == price, kInvalid);  // what the user has agreed to
-  Pay(call, price);
-  call.Change("INSERT INTO media_owner VALUES (:media_id, asker())");
-  AnswerCoins(call);
 }
 
 void SetDelivery(Call& call) {
@@ -317,15 +157,6 @@ constexpr CallEntry kCalls[] = {
                      kNotFound);
        call.Change("DELETE FROM delivery WHERE item_id = :item_sn");
      }},
-    {"getPoolList", Caller::kAnyone, kPublic,
-     [](Call& call) {
-       call.AnswerList<Pool>("list", "SELECT * FROM pool WHERE end_time > unixepoch() ORDER BY seq",
-                             kPoolLists);
-     }},
-    {"drawPrize", Caller::kSigned, kOwnData, DrawPrize},
-    {"redeemCode", Caller::kSigned, kOwnData, RedeemCode},
-    {"buyOneTimeUseEmoji", Caller::kSigned, kOwnData, BuyEmoji},
-    {"buyNimbraMedia", Caller::kSigned, kOwnData, BuyMedia},
     {"getItemDeliveryList", Caller::kSigned, kOwnData,
      [](Call& call) {
        call.AnswerList<ItemDelivery>("list",
@@ -336,6 +167,23 @@ constexpr CallEntry kCalls[] = {
 };
 
 }  // namespace
+
+void PayCoins(Call& call, int64_t coins) {
+  call.Set("_price_in_coins", std::to_string(coins));
+  Call::Require(coins >= 0 && call.Change("UPDATE user SET coins = coins - @_price_in_coins "
+                                          "WHERE uid = asker() AND coins >= @_price_in_coins"),
+                kTooFewCoins);
+}
+
+void EarnCoins(Call& call, int64_t coins) {
+  call.Set("_earned", std::to_string(coins));
+  call.Set("_max_coins", std::to_string(kMaxCoins));
+  call.Change("UPDATE user SET coins = min(coins + @_earned, @_max_coins) WHERE uid = asker()");
+}
+
+void AnswerCoins(Call& call) {
+  call.Answer("coins", call.FindNumber("SELECT coins FROM user WHERE uid = asker()"));
+}
 
 const ServerArea& Items() {
   static constexpr ServerArea kArea{kTables, "", kCalls};

@@ -29,25 +29,6 @@ CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
 CREATE INDEX IF NOT EXISTS post_by_key ON post (sending_key) WHERE sending_key <> '';
 DROP INDEX IF EXISTS post_by_vote;
 
-CREATE TABLE IF NOT EXISTS topic (
-  id TEXT PRIMARY KEY,
-  channel_id TEXT NOT NULL,
-  root_id TEXT NOT NULL DEFAULT '',
-  sender TEXT NOT NULL,
-  create_time INTEGER NOT NULL,
-  type INTEGER NOT NULL DEFAULT 0,
-  text TEXT NOT NULL DEFAULT '',
-  image TEXT NOT NULL DEFAULT '',
-  content TEXT NOT NULL DEFAULT '',
-  edition INTEGER NOT NULL DEFAULT 1  -- a later one whenever it changes
-) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
--- All that a list of topics asks about their replies.
-CREATE INDEX IF NOT EXISTS topic_reply ON topic (root_id, sender);
-DROP INDEX IF EXISTS topic_by_root;
--- Older servers kept the places of removed replies.
-DELETE FROM topic WHERE edition = 0;
-
 -- Likes of posts and topics.
 CREATE TABLE IF NOT EXISTS liking (
   target_id TEXT NOT NULL,
@@ -64,65 +45,6 @@ CREATE TABLE IF NOT EXISTS bookmark (
   PRIMARY KEY (target_id, uid)
 ) WITHOUT ROWID;
 
-CREATE TABLE IF NOT EXISTS vote_event (
-  id TEXT PRIMARY KEY,
-  channel_id TEXT NOT NULL,
-  creator TEXT NOT NULL,
-  name TEXT NOT NULL,
-  create_time INTEGER NOT NULL,
-  expired_time INTEGER NOT NULL DEFAULT 0,
-  start_time INTEGER NOT NULL DEFAULT 0,
-  end_time INTEGER NOT NULL DEFAULT 0,
-  multi_vote INTEGER NOT NULL DEFAULT 0,
-  notif_status INTEGER NOT NULL DEFAULT 0
-) WITHOUT ROWID;
-CREATE TABLE IF NOT EXISTS vote_option (
-  id TEXT PRIMARY KEY,
-  event_id TEXT NOT NULL,
-  seq INTEGER NOT NULL,
-  text TEXT NOT NULL,
-  UNIQUE (event_id, seq)
-) WITHOUT ROWID;
-CREATE TABLE IF NOT EXISTS ballot (
-  option_id TEXT NOT NULL,
-  uid TEXT NOT NULL,
-  PRIMARY KEY (option_id, uid)
-) WITHOUT ROWID;
-
-CREATE TABLE IF NOT EXISTS keep (
-  id TEXT PRIMARY KEY,
-  uid TEXT NOT NULL,
-  root_id TEXT NOT NULL DEFAULT '',
-  create_time INTEGER NOT NULL,
-  type INTEGER NOT NULL,
-  text TEXT NOT NULL,
-  image TEXT NOT NULL,
-  content TEXT NOT NULL,
-  size INTEGER NOT NULL,
-  duration INTEGER NOT NULL,
-  channel_id TEXT NOT NULL
-) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS keep_by_user ON keep (uid, id);
-
--- Things to read, hear and watch that are paid for with coins.
-CREATE TABLE IF NOT EXISTS media (
-  id TEXT PRIMARY KEY,
-  category TEXT NOT NULL DEFAULT '',
-  create_time INTEGER NOT NULL,
-  type INTEGER NOT NULL,
-  title TEXT NOT NULL,
-  text TEXT NOT NULL,
-  image TEXT NOT NULL,
-  content TEXT NOT NULL,
-  creator_name TEXT NOT NULL,
-  creator_image TEXT NOT NULL,
-  point INTEGER NOT NULL
-) WITHOUT ROWID;
-CREATE TABLE IF NOT EXISTS media_owner (
-  media_id TEXT NOT NULL,
-  uid TEXT NOT NULL,
-  PRIMARY KEY (media_id, uid)
-) WITHOUT ROWID;
 )sql";
 
 constexpr char kViews[] = R"sql(
@@ -152,53 +74,13 @@ SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration,
 FROM (SELECT post.*, locked AND role < 3 AND poster <> asker() AS is_cut
   FROM post JOIN my_role USING (channel_id) WHERE role > 0) p
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id AND who.uid = p.poster;
-
--- Of blocked people only managers see the topics: nobody else might remove them.
-CREATE TEMP VIEW my_topic AS
-SELECT t.id, t.channel_id, t.root_id, t.create_time, t.type, t.text, t.image, t.content,
-  0 AS size, 0 AS duration, t.sender = asker() AS is_own, t.edition > 1 AS is_edited,
-  NOT st.manages AND t.sender IN (SELECT target_uid FROM block WHERE uid = asker()) AS is_unseen,
-  (SELECT count(*) FROM topic WHERE root_id = t.id) AS child_count,
-  coalesce((SELECT sum(1) FROM liking WHERE target_id = t.id), 0) AS like_count,
-  coalesce((SELECT like_types FROM like_summary WHERE target_id = t.id), '') AS like_types,
-  EXISTS (SELECT 1 FROM liking WHERE target_id = t.id AND uid = asker()) AS liked,
-  EXISTS (SELECT 1 FROM bookmark WHERE target_id = t.id AND uid = asker())
-    OR (t.sender = asker() AND NOT EXISTS (
-      SELECT 1 FROM topic WHERE root_id = t.id AND sender <> t.sender
-        AND sender NOT IN (SELECT target_uid FROM block WHERE uid = asker()))) AS read,
-  who.uid AS "sender.uid", who.name AS "sender.name", who.thumbnail AS "sender.thumbnail"
-FROM topic t JOIN standing st ON st.channel_id = t.channel_id AND st.uid = asker() AND st.may_read
-LEFT JOIN channel_person who ON who.channel_id = t.channel_id AND who.uid = t.sender;
-
-CREATE TEMP VIEW my_vote AS
-SELECT v.* FROM vote_event v JOIN my_role USING (channel_id) WHERE role > 1;
-
-CREATE TEMP VIEW my_keep AS
-SELECT keep.*, image AS url, coalesce((SELECT name FROM channel WHERE id = channel_id), '')
-  AS channel_name
-FROM keep WHERE uid = asker();
-
-CREATE TEMP VIEW my_media AS
-SELECT id, category, create_time, type, title, text, image, creator_name, creator_image, point,
-  '' AS root_id, 0 AS size, 0 AS duration, is_unlock, iif(is_unlock, content, '') AS content
-FROM (SELECT *, point = 0 OR EXISTS (
-  SELECT 1 FROM media_owner WHERE media_id = id AND uid = asker()) AS is_unlock FROM media);
 )sql";
-
-constexpr int kVoteIsOver = 6;        // vote
-constexpr int kVoteIsAnswered = 943;  // submitVoteEvent
 
 constexpr size_t kMaxText = 60'000;
 
 constexpr Subject kPost{
     "post_sn",
     "SELECT role, speaks FROM post JOIN my_role USING (channel_id) WHERE id = :_subject"};
-constexpr Subject kTopic{
-    "topic_sn",
-    "SELECT role, speaks FROM topic JOIN my_role USING (channel_id) WHERE id = :_subject"};
-constexpr Subject kPoll{
-    "event_sn",
-    "SELECT role, speaks FROM vote_event JOIN my_role USING (channel_id) WHERE id = :_subject"};
 
 void GetPosts(Call& call) {
   std::string from = "my_post WHERE ";
@@ -293,7 +175,38 @@ void AnswerLikes(Call& call, const std::string& view) {
               call.FindText("SELECT like_types FROM " + view + " WHERE id = :_target"));
 }
 
-// For posts and topics alike; a negative type takes it back.
+constexpr CallEntry kCalls[] = {
+    {"getPostList", Caller::kAnyone, VisitorOf(kChannel).IfGiven(), GetPosts},
+    {"sendPost", Caller::kSigned, ManagerOf(kChannel).Speaking(), SendPost},
+    {"removePost", Caller::kSigned, ManagerOf(kPost), RemovePost},
+    {"likePost", Caller::kSigned, MemberOf(kPost).Speaking(),
+     [](Call& call) { Like(call, "my_post", call.Get("post_sn")); }},
+    {"reportPost", Caller::kSigned, VisitorOf(kPost),
+     [](Call& call) {
+       call.Change("REPLACE INTO report VALUES (:post_sn, asker(), @type, unixepoch())");
+     }},
+    {"bookmarkPost", Caller::kSigned, ManagerOf(kPost),
+     [](Call& call) {
+       call.Change(call.GetFlag("is_on")
+                       ? "INSERT OR IGNORE INTO bookmark VALUES (:post_sn, asker())"
+                       : "DELETE FROM bookmark WHERE target_id = :post_sn");
+     }},
+    {"setPinnedPost", Caller::kSigned, ManagerOf(kChannel), SetPinnedPost},
+    {"getPostLikerList", Caller::kSigned, MemberOf(kPost),
+     [](Call& call) { AnswerLikers(call, "my_post", call.Get("post_sn")); }},
+};
+
+}  // namespace
+
+void RequireContent(Call& call) {
+  const std::string &text = call.Get("text"), &image = call.Get("image_url"),
+                    &content = call.Get("content_url");
+  Call::Require(call.GetNumber("type") >= 0 && call.GetNumber("type") <= 8 &&
+                    text.size() <= kMaxText && IsAddress(image) && IsAddress(content) &&
+                    !(text + image + content).empty(),
+                kInvalid);
+}
+
 void Like(Call& call, const std::string& view, const std::string& target) {
   call.Set("_target", target);
   if (call.GetNumber("like_type") < 0) {
@@ -316,264 +229,6 @@ void AnswerLikers(Call& call, const std::string& view, const std::string& target
       "WHERE target_id = :_target AND l.uid > :first_liker_uid "
       "ORDER BY l.uid LIMIT iif(@max_count > 0, @max_count, -1)");
   AnswerLikes(call, view);
-}
-
-void GetTopics(Call& call) {
-  const bool has_last = !call.Get("last_topic_sn").empty();
-  const std::string statement =
-      "SELECT * FROM my_topic WHERE channel_id = :channel_sn AND root_id = :root_topic_sn "
-      "AND NOT is_unseen "
-      "AND (:first_topic_sn = '' OR id >= :first_topic_sn) "
-      "AND (:last_topic_sn = '' OR id < :last_topic_sn) ORDER BY id ";
-  constexpr char kLimit[] = " LIMIT iif(@max_count > 0, @max_count, 1000)";
-  if (call.Get("root_topic_sn").empty()) {
-    call.AnswerList<Topic>("topic_list", statement + "DESC" + kLimit);
-    return;
-  }
-  // Replies are read from the first one on.
-  call.AnswerList<Topic>(
-      "topic_list", has_last ? "SELECT * FROM (" + statement + "DESC" + kLimit + ") ORDER BY id"
-                             : statement + kLimit);
-  call.Change(
-      "INSERT OR IGNORE INTO bookmark SELECT id, asker() FROM topic "
-      "WHERE id = :root_topic_sn AND channel_id = :channel_sn");
-  // What they answer may have changed, too.
-  call.AnswerRecord<Topic>(
-      "info", "SELECT * FROM my_topic WHERE id = :root_topic_sn AND channel_id = :channel_sn");
-}
-
-// Members change what they have written themselves, managers everything.
-void RequireAuthorOrManager(Call& call) {
-  Call::Require(call.FindText("SELECT sender FROM topic WHERE id = :topic_sn") == call.asker ||
-                ManagerOf(kTopic).Allows(call));
-}
-
-void SendTopic(Call& call) {
-  RequireContent(call);
-  Call::Require(
-      call.Get("root_sn").empty() || call.Has("SELECT 1 FROM topic WHERE id = :root_sn "
-                                              "AND channel_id = :channel_sn AND root_id = ''"),
-      kNotFound);
-  if (call.Get("topic_sn").empty()) {
-    call.SetMade("topic_sn", call.NewId());
-    call.Change(
-        "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
-        "VALUES (:topic_sn, :channel_sn, :root_sn, asker(), unixepoch())");
-    // A topic with a new reply is new to everybody else who sees it.
-    call.Change(
-        "DELETE FROM bookmark WHERE target_id = :root_sn AND uid <> asker() "
-        "AND uid NOT IN (SELECT uid FROM block WHERE target_uid = asker())");
-  } else {
-    RequireAuthorOrManager(call);
-    call.Change(
-        "UPDATE topic SET edition = edition + 1 WHERE id = :topic_sn "
-        "AND (text, image, content) <> (:text, :image_url, :content_url)");
-  }
-  Call::Require(call.Change("UPDATE topic SET type = @type, text = :text, image = :image_url, "
-                            "content = :content_url "
-                            "WHERE id = :topic_sn AND channel_id = :channel_sn"),
-                kNotFound);
-  call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
-}
-
-// It takes its replies along.
-void RemoveTopic(Call& call) {
-  RequireAuthorOrManager(call);
-  call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
-}
-
-const std::vector<InnerList> kVoteLists = {
-    {"options", &Schema<VoteOption>,
-     "SELECT o.id, o.event_id, o.text, (SELECT count(*) FROM ballot WHERE option_id = o.id) "
-     "AS votes, EXISTS (SELECT 1 FROM ballot WHERE option_id = o.id AND uid = asker()) "
-     "AS user_voted FROM vote_option o WHERE o.event_id = :id ORDER BY o.seq"},
-};
-
-constexpr int kMaxOptions = 50;
-
-void AddOptions(Call& call) {
-  for (int i = 0; i < kMaxOptions; ++i) {
-    const std::string text = call.Get("option" + std::to_string(i + 1));
-    if (text.empty()) return;
-    Call::Require(text.size() <= 1000, kInvalid);
-    call.Set("_option", text);
-    call.Set("_position", std::to_string(i));
-    call.NewId();
-    call.Change("INSERT INTO vote_option VALUES (:_new_id, :event_sn, @_position, :_option)");
-  }
-}
-
-// Once others have voted, the question and its options stay.
-void SubmitVote(Call& call) {
-  call.GetRequired("name", 1000);
-  Call::Require(
-      !call.Get("option1").empty() && call.Get("option" + std::to_string(kMaxOptions + 1)).empty(),
-      kInvalid);
-  if (call.Get("event_sn").empty()) {
-    call.SetMade("event_sn", call.NewId());
-    call.Change(
-        "INSERT INTO vote_event (id, channel_id, creator, name, create_time) "
-        "VALUES (:event_sn, :channel_sn, asker(), :name, unixepoch())");
-  } else {
-    Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
-                           "AND channel_id = :channel_sn AND creator = asker()") ||
-                  ManagerOf(kPoll).Allows(call));
-  }
-  const bool is_answered = call.Has(
-      "SELECT 1 FROM ballot JOIN vote_option o ON o.id = option_id "
-      "WHERE event_id = :event_sn AND uid <> asker()");
-  Call::Require(
-      !is_answered || call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name = :name"),
-      kVoteIsAnswered);
-  if (!is_answered && !call.Get("_made").empty()) {
-    call.Change("DELETE FROM vote_option WHERE event_id = :event_sn");
-    AddOptions(call);
-  }
-  call.Change(
-      "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
-      "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
-      "multi_vote = @multi_vote <> 0, notif_status = @notif_status <> 0 WHERE id = :event_sn");
-  call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
-}
-
-void Vote(Call& call) {
-  Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
-                         "AND (expired_time = 0 OR expired_time > unixepoch())"),
-                kVoteIsOver);
-  Call::Require(call.Get("option_sn2").empty() ||
-                    call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND multi_vote"),
-                kInvalid);
-  call.Change(
-      "DELETE FROM ballot WHERE uid = asker() AND option_id IN "
-      "(SELECT id FROM vote_option WHERE event_id = :event_sn)");
-  for (int i = 1; !call.Get("option_sn" + std::to_string(i)).empty(); ++i) {
-    call.Set("_option", call.Get("option_sn" + std::to_string(i)));
-    Call::Require(call.Change("INSERT OR IGNORE INTO ballot SELECT id, asker() FROM vote_option "
-                              "WHERE id = :_option AND event_id = :event_sn"),
-                  kInvalid);
-  }
-}
-
-// Kept items are copies, so that they outlive the original.
-void AddKeep(Call& call) {
-  call.GetRequired("target_sn");
-  const bool is_chat = call.GetFlag("type");
-  const std::string source = is_chat ? "my_chat" : "my_post";
-  if (is_chat) {
-    Call::Require(
-        call.Has("SELECT 1 FROM chat JOIN room_member USING (room_id) "
-                 "WHERE chat.id = :target_sn AND uid = asker() AND may_read"));
-  }
-  const std::vector<std::string> ids = call.FindTexts(
-      "SELECT id FROM " + source +
-      " WHERE NOT hidden AND id IN (SELECT :target_sn UNION ALL SELECT id FROM " +
-      (is_chat ? "chat" : "post") +
-      " WHERE @add_child AND root_id = :target_sn AND root_id <> '') ORDER BY id <> :target_sn, " +
-      (is_chat ? "id" : "seq, id") + " LIMIT 50");
-  Call::Require(!ids.empty(), kNotFound);
-  call.Set("_root", "");
-  for (const std::string& id : ids) {
-    call.Set("_source", id);
-    call.NewId();
-    call.Change(
-        "INSERT INTO keep SELECT :_new_id, asker(), :_root, unixepoch(), type, text, image, "
-        "content, size, duration, " +
-        std::string(is_chat ? "(SELECT channel_id FROM room WHERE id = room_id)" : "channel_id") +
-        " FROM " + source + " WHERE id = :_source");
-    call.AnswerList<Keep>("keep", "SELECT * FROM my_keep WHERE id = :_new_id");
-    if (call.Get("_root").empty()) call.Set("_root", call.Get("_new_id"));
-  }
-  if (ids.size() > 1) return;
-  // Whoever keeps the same again finds it once, with the latest.
-  call.Change(
-      "DELETE FROM keep WHERE uid = asker() AND id <> :_root AND root_id = '' "
-      "AND (type, text, image, content, channel_id) = "
-      "(SELECT type, text, image, content, channel_id FROM keep WHERE id = :_root) "
-      "AND id NOT IN (SELECT root_id FROM keep WHERE uid = asker())");
-}
-
-constexpr CallEntry kCalls[] = {
-    {"getPostList", Caller::kAnyone, VisitorOf(kChannel).IfGiven(), GetPosts},
-    {"sendPost", Caller::kSigned, ManagerOf(kChannel).Speaking(), SendPost},
-    {"removePost", Caller::kSigned, ManagerOf(kPost), RemovePost},
-    {"likePost", Caller::kSigned, MemberOf(kPost).Speaking(),
-     [](Call& call) { Like(call, "my_post", call.Get("post_sn")); }},
-    {"reportPost", Caller::kSigned, VisitorOf(kPost),
-     [](Call& call) {
-       call.Change("REPLACE INTO report VALUES (:post_sn, asker(), @type, unixepoch())");
-     }},
-    {"bookmarkPost", Caller::kSigned, ManagerOf(kPost),
-     [](Call& call) {
-       call.Change(call.GetFlag("is_on")
-                       ? "INSERT OR IGNORE INTO bookmark VALUES (:post_sn, asker())"
-                       : "DELETE FROM bookmark WHERE target_id = :post_sn");
-     }},
-    {"setPinnedPost", Caller::kSigned, ManagerOf(kChannel), SetPinnedPost},
-    {"getPostLikerList", Caller::kSigned, MemberOf(kPost),
-     [](Call& call) { AnswerLikers(call, "my_post", call.Get("post_sn")); }},
-    {"getTopicList", Caller::kSession, ReaderOf(kChannel), GetTopics},
-    {"sendTopic", Caller::kSigned, ReaderOf(kChannel).Speaking(), SendTopic},
-    {"removeTopic", Caller::kSigned, MemberOf(kTopic), RemoveTopic},
-    {"likeTopic", Caller::kSigned, ReaderOf(kTopic).Speaking(),
-     [](Call& call) { Like(call, "my_topic", call.Get("topic_sn")); }},
-    {"getTopicLikerList", Caller::kSigned, ReaderOf(kTopic),
-     [](Call& call) { AnswerLikers(call, "my_topic", call.Get("topic_sn")); }},
-    {"submitVoteEvent", Caller::kSigned, ReaderOf(kChannel).Speaking(), SubmitVote},
-    {"vote", Caller::kSigned, MemberOf(kPoll).Speaking(), Vote},
-    {"getVoteEventList", Caller::kSigned, kOwnData,
-     [](Call& call) {
-       // So many of each channel, so that none can push out those of others.
-       call.AnswerList<VoteEvent>(
-           "list",
-           "SELECT * FROM (SELECT *, row_number() OVER (PARTITION BY channel_id ORDER BY id DESC) "
-           "AS place FROM my_vote WHERE :channel_sn IN ('', channel_id) "
-           "AND :event_sn IN ('', id)) WHERE place <= iif(@max_events > 0, @max_events, 200) "
-           "ORDER BY id DESC",
-           kVoteLists);
-     }},
-    {"getVoteResultList", Caller::kSigned, MemberOf(kPoll),
-     [](Call& call) {
-       call.AnswerList<VoteResult>(
-           "list",
-           "SELECT b.uid AS user_id, b.option_id, p.name, p.thumbnail FROM ballot b "
-           "JOIN vote_option o ON o.id = b.option_id JOIN my_vote v ON v.id = o.event_id "
-           "JOIN channel_person p ON p.channel_id = v.channel_id AND p.uid = b.uid "
-           "JOIN seen_person ON seen_person.uid = b.uid "
-           "WHERE v.id = :event_sn AND b.uid > :first_uid ORDER BY b.uid "
-           "LIMIT iif(@max_count > 0, @max_count, -1)");
-     }},
-    {"getKeepList", Caller::kSigned, kOwnData,
-     [](Call& call) {
-       call.AnswerList<Keep>("keep_list",
-                             "SELECT * FROM my_keep WHERE :last_keep_sn = '' OR id < :last_keep_sn "
-                             "ORDER BY id DESC LIMIT iif(@max_keeps > 0, @max_keeps, -1)");
-     }},
-    {"addKeep", Caller::kSigned, kOwnData, AddKeep},
-    {"removeKeep", Caller::kSigned, kOwnData,
-     [](Call& call) {
-       call.GetRequired("keep_sn");
-       Call::Require(
-           call.Change("DELETE FROM keep WHERE :keep_sn IN (id, root_id) AND uid = asker()"),
-           kNotFound);
-     }},
-    {"queryMultiMediaList", Caller::kAnyone, kPublic,
-     [](Call& call) {
-       call.AnswerList<NimbraMedia>(
-           "nimbra_list",
-           "SELECT * FROM my_media WHERE :categoryId IN ('', category) ORDER BY id DESC "
-           "LIMIT min(max(@pageSize, 1), 100) OFFSET (max(@page, 1) - 1) * max(@pageSize, 1)");
-     }},
-};
-
-}  // namespace
-
-void RequireContent(Call& call) {
-  const std::string &text = call.Get("text"), &image = call.Get("image_url"),
-                    &content = call.Get("content_url");
-  Call::Require(call.GetNumber("type") >= 0 && call.GetNumber("type") <= 8 &&
-                    text.size() <= kMaxText && IsAddress(image) && IsAddress(content) &&
-                    !(text + image + content).empty(),
-                kInvalid);
 }
 
 const ServerArea& Posts() {

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "app/backend/records/quiz_fields.h"
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
@@ -86,31 +84,6 @@ CREATE TABLE IF NOT EXISTS quiz_response (
   read_flag INTEGER NOT NULL DEFAULT 0,
   UNIQUE (quiz_id, uid)
 ) WITHOUT ROWID;
-
-CREATE TABLE IF NOT EXISTS card_deck (
-  id TEXT PRIMARY KEY,
-  channel_id TEXT NOT NULL,
-  name TEXT NOT NULL,
-  create_time INTEGER NOT NULL,
-  sort REAL NOT NULL DEFAULT 0
-) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS card_deck_by_channel ON card_deck (channel_id, sort);
-CREATE TABLE IF NOT EXISTS card (
-  id TEXT PRIMARY KEY,
-  card_id TEXT NOT NULL,  -- the deck
-  title TEXT NOT NULL,
-  content TEXT NOT NULL,
-  create_time INTEGER NOT NULL,
-  page REAL NOT NULL DEFAULT 0,
-  wallpaperId INTEGER NOT NULL DEFAULT 0
-) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS card_by_deck ON card (card_id, page);
-CREATE TABLE IF NOT EXISTS deck_rating (
-  deck_id TEXT NOT NULL,
-  uid TEXT NOT NULL,
-  difficulty INTEGER NOT NULL,
-  PRIMARY KEY (deck_id, uid)
-) WITHOUT ROWID;
 )sql";
 
 constexpr char kViews[] = R"sql(
@@ -126,12 +99,6 @@ SELECT b.*, coalesce(st.manages, 0) AS manages, coalesce(st.speaks, 1) AS speaks
   coalesce((SELECT max(score) FROM quiz_log WHERE bank_id = b.id AND uid = asker()), 0) AS score
 FROM quiz_bank b LEFT JOIN standing st ON st.channel_id = b.type_id AND st.uid = asker()
 WHERE st.manages OR (st.may_read AND b.post) OR b.type_id IN (SELECT id FROM quiz_type);
-
-CREATE TEMP VIEW my_deck AS
-SELECT d.*, st.manages, st.speaks,
-  coalesce((SELECT avg(difficulty) FROM deck_rating WHERE deck_id = d.id), 0) AS difficulty
-FROM card_deck d
-JOIN standing st ON st.channel_id = d.channel_id AND st.uid = asker() AND st.may_read;
 
 CREATE TEMP VIEW quiz_log_record AS
 SELECT l.*, coalesce(m.name, p.name) AS user_name, coalesce(m.thumbnail, p.thumbnail) AS img_url
@@ -151,18 +118,6 @@ constexpr Subject kQuiz{"quiz_id",
                         "SELECT 3 + manages, speaks FROM my_bank "
                         "WHERE id = (SELECT bank_id FROM quiz WHERE id = :_subject) "
                         "UNION ALL SELECT 0, 0 FROM quiz WHERE id = :_subject"};
-constexpr Subject kDeck{"id",
-                        "SELECT 3 + manages, speaks FROM my_deck WHERE id = :_subject "
-                        "UNION ALL SELECT 0, 0 FROM card_deck WHERE id = :_subject"};
-constexpr Subject kCard{"id",
-                        "SELECT coalesce((SELECT 3 + manages FROM my_deck WHERE id = card_id), 0) "
-                        "FROM card WHERE card.id = :_subject"};
-
-// Names and titles are plain text that clients escape, so "x < y" is one as well.
-bool IsOneLine(std::string_view text, size_t max_size) {
-  return text.size() <= max_size &&
-         std::ranges::none_of(text, [](unsigned char c) { return c < ' '; });
-}
 
 void AnswerBanks(Call& call, const std::string& type) {
   call.Set("_shown_type", type);
@@ -380,66 +335,6 @@ void SubmitResponse(Call& call) {
   }
 }
 
-void AnswerDecks(Call& call, const std::string& channel) {
-  call.Set("_shown_channel", channel);
-  call.AnswerList<StudyCardList>("study_card_list",
-                                 "SELECT * FROM my_deck WHERE channel_id = :_shown_channel "
-                                 "ORDER BY sort, id");
-}
-
-void AnswerCards(Call& call, const std::string& deck) {
-  call.Set("_shown_deck", deck);
-  call.AnswerList<StudyCardContentList>(
-      "study_card_content_list",
-      "SELECT card.* FROM card JOIN my_deck d ON d.id = card_id WHERE card_id = :_shown_deck "
-      "ORDER BY page, card.id");
-}
-
-void SetDeck(Call& call) {
-  Call::Require(IsOneLine(call.GetRequired("name"), 200), kInvalid);
-  if (!call.Get("id").empty()) {
-    call.Change("UPDATE card_deck SET name = :name WHERE id = :id");
-    return;
-  }
-  call.SetMade("id", call.NewId());
-  call.Change(
-      "INSERT INTO card_deck SELECT :id, :channel_id, :name, unixepoch(), "
-      "coalesce(max(sort), 0) + 1 FROM card_deck WHERE channel_id = :channel_id");
-  call.Answer("id", call.Get("id"));
-}
-
-void SetCard(Call& call) {
-  Call::Require(IsOneLine(call.Get("title"), 300) && call.Get("content").size() <= 20'000,
-                kInvalid);
-  if (call.Get("id").empty()) {
-    call.SetMade("id", call.NewId());
-    call.Change(
-        "INSERT INTO card (id, card_id, title, content, create_time, page) SELECT :id, :card_id, "
-        "'', '', unixepoch(), coalesce(max(page), 0) + 1 FROM card WHERE card_id = :card_id");
-  }
-  Call::Require(call.Change("UPDATE card SET title = :title, content = :content, "
-                            "wallpaperId = @wallpaperId WHERE id = :id AND card_id = :card_id"),
-                kNotFound);
-}
-
-void RateDeck(Call& call) {
-  call.Change("REPLACE INTO deck_rating VALUES (:id, asker(), min(max(@difficulty, 0), 5))");
-  call.AnswerFields<StudyCardList>("SELECT id, difficulty FROM my_deck WHERE id = :id");
-}
-
-void RemoveDeck(Call& call) {
-  const std::string channel = call.FindText("SELECT channel_id FROM card_deck WHERE id = :id");
-  call.Change("DELETE FROM card WHERE card_id = :id");
-  call.Change("DELETE FROM card_deck WHERE id = :id");
-  AnswerDecks(call, channel);
-}
-
-void RemoveCard(Call& call) {
-  call.Set("_deck", call.FindText("SELECT card_id FROM card WHERE id = :id"));
-  call.Change("DELETE FROM card WHERE id = :id");
-  AnswerCards(call, call.Get("_deck"));
-}
-
 constexpr CallEntry kCalls[] = {
     {"getQuizTypeList", Caller::kAnyone, kPublic,
      [](Call& call) {
@@ -531,30 +426,6 @@ constexpr CallEntry kCalls[] = {
                                    "SELECT * FROM quiz_reward WHERE action_id = :action_id");
        AnswerOwnLogs(call);
      }},
-    {"getStudyCardList", Caller::kSession, ReaderOf(kChannel.In("channel_id")),
-     [](Call& call) { AnswerDecks(call, call.Get("channel_id")); }},
-    {"setStudyCardTitle", Caller::kSession, ManagerOf(kDeck).OrElse(kChannel.In("channel_id")),
-     SetDeck},
-    {"updateStudyCardListSort", Caller::kSession, ManagerOf(kDeck),
-     [](Call& call) {
-       call.Change("UPDATE card_deck SET sort = $sort WHERE id = :id");
-       AnswerDecks(call, call.FindText("SELECT channel_id FROM card_deck WHERE id = :id"));
-     }},
-    {"evaluateStudyCardList", Caller::kSession, ReaderOf(kDeck).Speaking(), RateDeck},
-    {"removeStudyCard", Caller::kSession, ManagerOf(kDeck), RemoveDeck},
-    {"getStudyCardContentList", Caller::kSession, ReaderOf(kDeck.In("card_id")),
-     [](Call& call) {
-       AnswerCards(call, call.Get("card_id"));
-       call.Answer("evaluated", call.Has("SELECT 1 FROM deck_rating WHERE deck_id = :card_id "
-                                         "AND uid = asker()"));
-     }},
-    {"setStudyCardContent", Caller::kSession, ManagerOf(kDeck.In("card_id")), SetCard},
-    {"updateStudyCardPage", Caller::kSession, ManagerOf(kDeck.In("card_id")),
-     [](Call& call) {
-       call.Change("UPDATE card SET page = $page WHERE id = :id AND card_id = :card_id");
-       AnswerCards(call, call.Get("card_id"));
-     }},
-    {"removeStudyCardContent", Caller::kSession, ManagerOf(kCard), RemoveCard},
 };
 
 }  // namespace

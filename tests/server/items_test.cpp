@@ -28,46 +28,6 @@ class Items : public testing::Test {
   TestClient guest = TestClient::Register(server, "guest@example.com");  // has 110 coins, 4 rods
 };
 
-TEST_F(Items, ACodeIsGoodOnceForEach) {
-  const auto redeem = [&](const char* code, const char* flag) {
-    return guest.Call("redeemCode", {{"code", code}, {"redeem", flag}});
-  };
-  EXPECT_EQ(StateOf(redeem("NOTHING", "0")), 11);
-  EXPECT_EQ(TextAt(redeem("welcome", "0"), "event/coins"), "100");
-  EXPECT_EQ(CoinsOf(guest), "110") << "only asked";
-  EXPECT_EQ(StateOf(redeem("welcome", "1")), 1);
-  EXPECT_EQ(StateOf(redeem("welcome", "1")), 3);
-  EXPECT_EQ(CoinsOf(guest), "210");
-  const DocNode gift = redeem("ISLAND88", "1");
-  EXPECT_EQ(TextAt(gift, "event/item_list/name"), "島民貼紙");
-  EXPECT_EQ(TextAt(guest.Call("getItemList"), "list/name"), "島民貼紙");
-}
-
-TEST_F(Items, ACatchCostsOneRodAndStaysUntilItIsBoughtOrPutBack) {
-  const std::string pool = TextAt(guest.Post("getPoolList", {}), "list/id");
-  const auto cast = [&] { return guest.Call("drawPrize", {{"pool_sn", pool}}); };
-  for (const char* rods : {"3", "2", "1", "0"}) {
-    const DocNode drawn = cast();
-    EXPECT_EQ(TextAt(drawn, "rods"), rods);
-    if (!drawn.Find("item")) continue;
-    const DocNode again = cast();
-    EXPECT_EQ(TextAt(again, "rods"), rods);
-    const std::string id = TextAt(drawn, "item/id");
-    EXPECT_EQ(TextAt(again, "item/id"), id);
-
-    // The client's price is not asked for.
-    const Fields cheap{{"type", "0"}, {"quantity", "1"}, {"price", "0.01"}, {"ref_name", "x"}};
-    const DocNode bought = guest.Call("buyItem", cheap);
-    if (StateOf(bought) == 1) {
-      EXPECT_LT(std::stoi(TextAt(bought, "coins")), 110);
-    } else {
-      EXPECT_EQ(StateOf(guest.Call("removeItem", {{"item_sn", id}})), 1);
-    }
-    EXPECT_EQ(StateOf(guest.Call("buyItem", cheap)), 11) << "one catch, one purchase";
-  }
-  EXPECT_EQ(StateOf(cast()), 3);
-}
-
 TEST_F(Items, SharesAreBoughtAndSoldAtTheMarketsPrice) {
   EXPECT_EQ(StateOf(Buy("0000", "1", "999")), 11);
   EXPECT_EQ(StateOf(Buy("1006", "100", "999")), 5) << "too few coins";
@@ -119,23 +79,6 @@ TEST_F(Items, OnlyTheOwnerSendsForAnItem) {
   expire("unixepoch() - 1");
   EXPECT_EQ(TextAt(you.Call("setItemDelivery", delivery), "info/recipient"), "小雪");
   EXPECT_THAT(TextsOf(you.Call("getItemDeliveryList"), "list", "item_id"), testing::Contains(item));
-}
-
-TEST_F(Items, MediaAndEmojisHaveTheirPrice) {
-  EXPECT_EQ(TextAt(guest.Call("buyOneTimeUseEmoji", {{"emoji_id", "11"}, {"test", "1"}}), "price"),
-            "5");
-  EXPECT_EQ(CoinsOf(guest), "110");
-  EXPECT_EQ(TextAt(guest.Call("buyOneTimeUseEmoji", {{"emoji_id", "11"}}), "emoji_id"), "11");
-  EXPECT_EQ(CoinsOf(guest), "105");
-  const DocNode list = guest.Call("queryMultiMediaList", {{"page", "1"}, {"pageSize", "20"}});
-  for (const DocNode& media : list.children()) {
-    if (media.name() != "nimbra_list" || TextAt(media, "point") != "50") continue;
-    const std::string id = TextAt(media, "id");
-    EXPECT_EQ(StateOf(guest.Call("buyNimbraMedia", {{"media_id", id}, {"coins", "1"}})), 12);
-    EXPECT_EQ(StateOf(guest.Call("buyNimbraMedia", {{"media_id", id}, {"coins", "50"}})), 1);
-    EXPECT_EQ(StateOf(guest.Call("buyNimbraMedia", {{"media_id", id}, {"coins", "50"}})), 11);
-  }
-  EXPECT_EQ(CoinsOf(guest), "55");
 }
 
 }  // namespace

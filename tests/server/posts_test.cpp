@@ -63,10 +63,6 @@ TEST_F(Posts, PartsGoWithTheirPost) {
     const DocNode found = guest.Call("getPostList", {{"channel_sn", channel}, filter});
     EXPECT_THAT(TextsOf(found, "post_list", "text"), ElementsAre("花蓮", "附圖")) << filter.first;
   }
-  const DocNode kept = guest.Call("addKeep", {{"target_sn", id}, {"add_child", "1"}});
-  ASSERT_THAT(TextsOf(kept, "keep", "text"), ElementsAre("花蓮", "附圖"));
-  guest.Call("removeKeep", {{"keep_sn", TextAt(kept, "keep/id")}});
-  EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
 
 TEST_F(Posts, NoPostIsLostWithItsTag) {
@@ -77,18 +73,6 @@ TEST_F(Posts, NoPostIsLostWithItsTag) {
   Send(owner, "花蓮三日", {{"post_sn", post}, {"tag_sn", tag}});
   Send(owner, "台東", {{"tag_sn", tag}});
   EXPECT_THAT(TextsOfBoard(guest), ElementsAre("花蓮三日", "台東"));
-}
-
-TEST_F(Posts, AKeptPostHasItsPartsInTheirOrder) {
-  const std::string id = TextAt(Send(owner, "花蓮"), "post_info/id");
-  Send(owner, "回程", {{"root_sn", id}, {"seq", "2"}});
-  Send(owner, "出發", {{"root_sn", id}, {"seq", "1"}});
-  const DocNode kept = guest.Call("addKeep", {{"target_sn", id}, {"add_child", "1"}});
-  EXPECT_THAT(TextsOf(kept, "keep", "text"), ElementsAre("花蓮", "出發", "回程"));
-  for (int i = 0; i < 2; ++i) guest.Call("addKeep", {{"target_sn", id}});  // without its parts
-  EXPECT_THAT(TextsOf(guest.Call("getKeepList"), "keep_list", "text"),
-              ElementsAre("花蓮", "回程", "出發", "花蓮"))
-      << "the same is there once";
 }
 
 TEST_F(Posts, LikesAreCountedByKind) {
@@ -124,140 +108,6 @@ TEST_F(Posts, LockedOnesAreForThoseWhoHavePaid) {
   EXPECT_EQ(TextAt(own, "post_list/content"), film) << "written while they managed the channel";
 }
 
-TEST_F(Posts, TopicsHaveReplies) {
-  const auto send = [&](const TestClient& client, const std::string& text,
-                        const std::string& root) {
-    return TextAt(
-        client.Call("sendTopic", {{"channel_sn", channel}, {"text", text}, {"root_sn", root}}),
-        "info/id");
-  };
-  const std::string first = send(guest, "第一題", ""), second = send(owner, "第二題", "");
-  send(owner, "答一", first);
-  send(guest, "答二", first);
-  const auto list = [&](const TestClient& client, const std::string& root, const char* field) {
-    return TextsOf(client.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", root}}),
-                   "topic_list", field);
-  };
-  EXPECT_THAT(list(owner, "", "id"), ElementsAre(second, first));
-  EXPECT_THAT(list(owner, "", "child_count"), ElementsAre("0", "2"));
-  EXPECT_THAT(list(owner, first, "text"), ElementsAre("答一", "答二"));
-  EXPECT_EQ(StateOf(stranger.Call("getTopicList", {{"channel_sn", channel}})), 10);
-
-  // Whoever hasn't seen the last reply, the author too, finds a mark.
-  const auto get_marks = [&](const TestClient& client) { return list(client, "", "read"); };
-  EXPECT_THAT(get_marks(owner), ElementsAre("1", "1"));
-  EXPECT_THAT(get_marks(guest), ElementsAre("0", "0"));
-  list(guest, first, "text");
-  EXPECT_THAT(get_marks(guest), ElementsAre("0", "1"));
-  send(owner, "答三", first);
-  EXPECT_THAT(get_marks(guest), ElementsAre("0", "0"));
-  EXPECT_THAT(get_marks(owner), ElementsAre("1", "1"));
-
-  guest.Call("blockUser", {{"target_uid", owner.uid}});
-  EXPECT_THAT(list(guest, "", "id"), ElementsAre(first));
-  EXPECT_THAT(list(guest, first, "text"), ElementsAre("答二"));
-  send(owner, "答四", first);
-  EXPECT_THAT(get_marks(guest), ElementsAre("1"));
-  owner.Call("blockUser", {{"target_uid", guest.uid}});
-  EXPECT_THAT(list(owner, "", "id"), ElementsAre(second, first)) << "else they couldn't remove it";
-}
-
-TEST_F(Posts, AChangedTopicSaysSoAndStaysItsAuthors) {
-  const auto write = [&](const TestClient& client, const char* text, const std::string& id) {
-    return client.Call("sendTopic", {{"channel_sn", channel}, {"topic_sn", id}, {"text", text}});
-  };
-  const std::string id = TextAt(write(guest, "徵球伴", ""), "info/id");
-  for (const auto& [text, is_edited] : {std::pair("徵球伴", "0"), {"徵球伴，週六", "1"}}) {
-    const DocNode changed = write(owner, text, id);
-    EXPECT_EQ(TextAt(changed, "info/is_edited"), is_edited);
-    EXPECT_EQ(TextAt(changed, "info/sender/name"), "guest");
-  }
-}
-
-TEST_F(Posts, ARemovedReplyIsGoneAndATopicTakesItsRepliesAlong) {
-  const auto send = [&](const TestClient& client, const char* text, const std::string& root) {
-    return TextAt(
-        client.Call("sendTopic", {{"channel_sn", channel}, {"text", text}, {"root_sn", root}}),
-        "info/id");
-  };
-  const std::string topic = send(owner, "聚餐", "");
-  const std::string reply = send(guest, "我！", topic);
-  send(owner, "早", topic);
-  const auto read_thread = [&] {
-    return TextsOf(guest.Call("getTopicList", {{"channel_sn", channel}, {"root_topic_sn", topic}}),
-                   "topic_list", "text");
-  };
-  EXPECT_EQ(StateOf(guest.Call("removeTopic", {{"topic_sn", topic}})), 10);
-  EXPECT_EQ(StateOf(guest.Call("removeTopic", {{"topic_sn", reply}})), 1);
-  EXPECT_THAT(read_thread(), ElementsAre("早"));
-  EXPECT_EQ(StateOf(owner.Call("removeTopic", {{"topic_sn", topic}})), 1);
-  EXPECT_THAT(read_thread(), IsEmpty());
-}
-
-TEST_F(Posts, AVoteHasAllItsOptionsOrIsRefused) {
-  Fields vote{{"channel_sn", channel}, {"event_sn", ""}, {"name", "選一個"}};
-  for (int i = 1; i <= 50; ++i) vote.emplace_back("option" + std::to_string(i), "x");
-  EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 1);
-  vote.emplace_back("option51", "x");
-  EXPECT_EQ(StateOf(guest.Call("submitVoteEvent", vote)), 12);
-}
-
-TEST_F(Posts, VotesCountEachMemberOnce) {
-  const DocNode made = guest.Call("submitVoteEvent", {{"channel_sn", channel},
-                                                      {"event_sn", ""},
-                                                      {"name", "下週讀什麼？"},
-                                                      {"option1", "第 5 章"},
-                                                      {"option2", "第 6 章"}});
-  const std::string id = TextAt(made, "event/id");
-  const std::vector<std::string> options = TextsOf(*made.Find("event"), "options", "id");
-  ASSERT_EQ(options.size(), 2u);
-  const auto vote = [&](const TestClient& client, const Fields& choice) {
-    Fields fields{{"channel_sn", channel}, {"event_sn", id}};
-    fields.insert(fields.end(), choice.begin(), choice.end());
-    return StateOf(client.Call("vote", fields));
-  };
-  EXPECT_EQ(vote(guest, {{"option_sn1", options[0]}}), 1);
-  EXPECT_EQ(vote(guest, {{"option_sn1", options[1]}}), 1);
-  EXPECT_EQ(vote(owner, {{"option_sn1", options[0]}, {"option_sn2", options[1]}}), 12);
-  EXPECT_EQ(vote(stranger, {{"option_sn1", options[0]}}), 10);
-  stranger.Call("joinChannel", {{"channel_sn", channel}});
-  EXPECT_EQ(vote(stranger, {{"option_sn1", options[0]}}), 1);
-  EXPECT_EQ(StateOf(stranger.Call("deleteAccount")), 1) << "and could come back to vote again";
-  const DocNode list = guest.Call("getVoteEventList", {{"event_sn", id}});
-  EXPECT_THAT(TextsOf(*list.Find("list"), "options", "votes"), ElementsAre("0", "1"));
-
-  owner.Call("submitVoteEvent", {{"channel_sn", channel},
-                                 {"event_sn", id},
-                                 {"name", "下週讀什麼？"},
-                                 {"expired_time", "2020/1/1 0:0:0"},
-                                 {"option1", "不讀了"}});
-  EXPECT_EQ(vote(guest, {{"option_sn1", options[0]}}), 6) << "it is over";
-  const DocNode changed = guest.Call("getVoteEventList", {{"event_sn", id}});
-  EXPECT_THAT(TextsOf(*changed.Find("list"), "options", "text"), ElementsAre("第 5 章", "第 6 章"));
-  EXPECT_THAT(TextsOf(*changed.Find("list"), "options", "votes"), ElementsAre("0", "1"));
-}
-
-TEST_F(Posts, AVoteIsForEverybodyInTheCommunityAndKeepsWhatOthersHaveAnswered) {
-  const auto ask = [&](const std::string& id, const char* name) {
-    return owner.Call(
-        "submitVoteEvent",
-        {{"channel_sn", channel}, {"event_sn", id}, {"name", name}, {"option1", name}});
-  };
-  const DocNode made = ask("", "吃披薩？");
-  const std::string id = TextAt(made, "event/id");
-  const Fields choice{{"event_sn", id}, {"option_sn1", TextAt(made, "event/options/id")}};
-  EXPECT_EQ(StateOf(owner.Call("vote", choice)), 1);
-  EXPECT_EQ(StateOf(ask(id, "吃披薩好嗎？")), 1) << "nobody else has voted";
-  server.Query("UPDATE channel SET price = 199 WHERE id = '" + channel + "'");
-  for (const char* call : {"vote", "getVoteResultList"}) {
-    EXPECT_EQ(StateOf(guest.Call(call, choice)), 1) << "who hasn't paid";
-    EXPECT_EQ(StateOf(stranger.Call(call, choice)), 10);
-  }
-  EXPECT_EQ(stranger.Call("getVoteEventList", choice).Find("list"), nullptr);
-  EXPECT_EQ(StateOf(ask(id, "每人交三千元？")), 943);
-  EXPECT_EQ(StateOf(ask(id, "吃披薩好嗎？")), 1) << "it may end at another time";
-}
-
 TEST_F(Posts, APostSaysSomethingElseWithOtherParts) {
   const std::string post = TextAt(Send(owner, "這張好看嗎？"), "post_info/id");
   const auto get_edition = [&] {
@@ -271,20 +121,6 @@ TEST_F(Posts, APostSaysSomethingElseWithOtherParts) {
   const DocNode removed = owner.Call("removePost", {{"post_sn", TextAt(part, "post_info/id")}});
   EXPECT_NE(get_edition(), with_part);
   EXPECT_EQ(TextAt(removed, "edition"), get_edition());
-}
-
-TEST_F(Posts, WhatIsKeptStays) {
-  const std::string chat =
-      TextAt(owner.Call("sendChat", {{"session_sn", room}, {"text", "重點"}}), "chat_info/id");
-  const Fields keep{{"type", "1"}, {"target_sn", chat}, {"add_child", "1"}};
-  EXPECT_EQ(StateOf(stranger.Call("addKeep", keep)), 10);
-  EXPECT_EQ(TextAt(guest.Call("addKeep", keep), "keep/text"), "重點");
-  owner.Call("removeChat", {{"chat_sn", chat}});
-  const DocNode kept = guest.Call("getKeepList");
-  EXPECT_EQ(TextAt(kept, "keep_list/text"), "重點");
-  EXPECT_EQ(StateOf(guest.Call("removeKeep")), 12);
-  guest.Call("removeKeep", {{"keep_sn", TextAt(kept, "keep_list/id")}});
-  EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
 
 }  // namespace
