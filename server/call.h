@@ -43,7 +43,7 @@ struct UploadedFile {
 };
 
 class RelayServer;
-class MailOutbox;
+class Mailer;
 
 // An event to which the bots of the example community react.
 struct BotEvent {
@@ -57,7 +57,7 @@ struct BotEvent {
 // The services that calls use besides the database.
 struct Services {
   RelayServer& chat;
-  MailOutbox& outbox;
+  Mailer& mailer;
   std::string folder;   // the data folder
   std::string address;  // of this server, ending in "/"
   std::function<void(const BotEvent&)> notify_bots;

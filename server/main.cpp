@@ -18,10 +18,10 @@
 #include "kit/base/files/atomic_file.h"
 #include "server/backend.h"
 #include "server/files.h"
+#include "server/mailer.h"
 #include "server/market/market_server.h"
 #include "server/net/http_server.h"
 #include "server/net/relay_server.h"
-#include "server/outbox.h"
 #include "server/passwords.h"
 #include "server/seed/bots.h"
 #include "server/seed/community.h"
@@ -164,11 +164,11 @@ int Run(const std::string& folder) {
   HttpServer http(line.call_port);
   const std::string data = folder + "/community.db";
   PrepareDatabase(data, HttpServer::MakeAddress(line.call_port), http.address());
-  MailOutbox outbox(folder + "/outbox");
+  Mailer mailer(folder + "/outbox");
   RelayServer chat(data, line.chat_port);
   std::unique_ptr<Bots> bots;
   Backend backend(data, {.chat = chat,
-                         .outbox = outbox,
+                         .mailer = mailer,
                          .folder = folder,
                          .address = http.address(),
                          .notify_bots = [&](const BotEvent& event) {

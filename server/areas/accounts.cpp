@@ -8,8 +8,8 @@
 #include "kit/base/text_convert.h"
 #include "server/areas/areas.h"
 #include "server/files.h"
+#include "server/mailer.h"
 #include "server/net/relay_server.h"
-#include "server/outbox.h"
 #include "server/passwords.h"
 #include "server/sessions.h"
 
@@ -439,7 +439,7 @@ void FindPassword(Call& call) {
   std::string phone = find("confirmed_phone");
   // Whoever has written another one into their profile may have lost this one.
   Call::Require(!phone.empty() && phone == find("phone"), kOnlyByMail);
-  call.services.outbox.SendText(phone,
+  call.services.mailer.SendText(phone,
                                 "你的臨時密碼是 " + MakeSparePassword(call, false) + kAboutSpare);
   // Mask the number, since anybody may ask.
   std::fill(phone.begin() + 3, phone.end() - 3, '*');
@@ -449,7 +449,7 @@ void FindPassword(Call& call) {
 void ResetPassword(Call& call) {
   UseLogin(call, kPassword, call.GetRequired("email"));
   if (FindLogin(call).empty()) throw Refusal{kNotFound, "找不到這個信箱"};
-  call.services.outbox.SendMail(call.Get("_login_aid"),
+  call.services.mailer.SendMail(call.Get("_login_aid"),
                                 "你的臨時密碼是 " + MakeSparePassword(call, true) + kAboutSpare +
                                     "\n"
                                     "如果你沒有要求重設密碼，不用理會這封信。");
@@ -486,9 +486,9 @@ void SendPhoneCode(Call& call) {
       "REPLACE INTO phone_code (uid, phone, code, create_time, is_mailed, receiver) "
       "VALUES (asker(), :phone_number, :_code, unixepoch(), @allow_email <> 0, :_receiver)");
   const std::string text = "你的驗證碼是 " + code + "，10 分鐘內有效。不要告訴別人。";
-  if (!call.GetFlag("allow_email")) return call.services.outbox.SendText(number, text);
+  if (!call.GetFlag("allow_email")) return call.services.mailer.SendText(number, text);
   Call::Require(!mail.empty(), kNotFound);
-  call.services.outbox.SendMail(mail, text);
+  call.services.mailer.SendMail(mail, text);
 }
 
 void VerifyPhone(Call& call) {
@@ -550,7 +550,7 @@ void SendCustomMail(Call& call) {
   }
   text += "\n\n" + call.GetRequired("content", 20'000);
   call.after_commit.push_back(
-      [&outbox = call.services.outbox, text] { outbox.SendToService(text); });
+      [&mailer = call.services.mailer, text] { mailer.SendToService(text); });
 }
 
 void AppBuild(Call& call) {

@@ -1,6 +1,6 @@
 #include "server/net/live_stream.h"
 
-#include "server/media/film.h"
+#include "server/build_tools/film.h"
 
 namespace quorli {
 

@@ -7,9 +7,9 @@
 #include <stdexcept>
 
 #include "kit/base/text_convert.h"
+#include "server/build_tools/film.h"
 #include "server/files.h"
 #include "server/market/listings.h"
-#include "server/media/film.h"
 #include "server/seed/recording.h"
 
 namespace quorli {

@@ -1,4 +1,4 @@
-#include "server/media/gif_writer.h"
+#include "server/build_tools/gif_writer.h"
 
 #include <algorithm>
 #include <unordered_map>

@@ -15,7 +15,7 @@
 #include <string>
 #include <vector>
 
-#include "server/media/film.h"
+#include "server/build_tools/film.h"
 
 namespace {
 

@@ -17,8 +17,8 @@
 #include <string_view>
 #include <vector>
 
-#include "server/media/apng_writer.h"
-#include "server/media/gif_writer.h"
+#include "server/build_tools/apng_writer.h"
+#include "server/build_tools/gif_writer.h"
 
 namespace fs = std::filesystem;
 

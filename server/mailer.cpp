@@ -1,4 +1,4 @@
-#include "server/outbox.h"
+#include "server/mailer.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -33,12 +33,12 @@ void Show(std::string_view receiver, std::string_view text) {
 
 }  // namespace
 
-MailOutbox::MailOutbox(std::string folder) : folder_(std::move(folder)) {
+Mailer::Mailer(std::string folder) : folder_(std::move(folder)) {
   std::filesystem::create_directories(folder_);
   std::filesystem::permissions(folder_, std::filesystem::perms::owner_all);
 }
 
-void MailOutbox::Send(std::string_view kind, std::string_view receiver, std::string_view text) {
+void Mailer::Send(std::string_view kind, std::string_view receiver, std::string_view text) {
   const std::lock_guard lock(mutex_);
   const std::tm now = LocalTimeNow();
   char name[80];

@@ -1,4 +1,4 @@
-#include "server/media/apng_writer.h"
+#include "server/build_tools/apng_writer.h"
 
 #include <zlib.h>
 

@@ -6,11 +6,11 @@
 
 namespace quorli {
 
-// Where text messages and e-mails end up that a real service would send. Only the owner of the
-// folder can read them; the oldest give way to new ones.
-class MailOutbox {
+// Stands in for a service that sends text messages and e-mails: it puts them into a folder. Only
+// the folder's owner can read them; the oldest give way to new ones.
+class Mailer {
  public:
-  explicit MailOutbox(std::string folder);
+  explicit Mailer(std::string folder);
 
   void SendText(std::string_view phone, std::string_view text) { Send("text", phone, text); }
   void SendMail(std::string_view address, std::string_view text) { Send("mail", address, text); }
