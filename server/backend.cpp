@@ -42,7 +42,9 @@ bool IsReadable(const Parameters::value_type& parameter) {
 
 Call::Call(Database& database, const Services& services, const Parameters& parameters,
            std::vector<UploadedFile> files)
-    : database(database), services(services), files(std::move(files)) {
+    : Work{database, services},
+      files(std::move(files)),
+      values_{{"_call_key", ""}, {"_edition", ""}, {"_made", ""}} {
   for (const auto& [name, value] : parameters) {
     if (!name.empty() && !name.starts_with('_')) values_.emplace(name, value);
   }
@@ -76,13 +78,11 @@ void Call::SetField(std::string_view name, std::string value) {
 }
 
 std::string Call::FindText(std::string_view statement) {
-  Rows rows = database.Find(statement, values_);
-  return rows.Next() ? std::string(rows.GetText(0)) : "";
+  return database.FindText(statement, values_);
 }
 
 int64_t Call::FindNumber(std::string_view statement) {
-  Rows rows = database.Find(statement, values_);
-  return rows.Next() ? rows.GetNumber(0) : 0;
+  return database.FindNumber(statement, values_);
 }
 
 std::string Call::NewId() {
@@ -192,8 +192,7 @@ void Backend::CheckCaller(Call& call, const CallEntry& entry, const Parameters& 
   Call::Require(session.has_value(), kSessionOver);
   Call::Require(entry.caller < Caller::kSession || session->is_confirmed);
   Call::Require(entry.caller != Caller::kSigned || IsSigned(parameters, session->key));
-  call.asker = session->uid;
-  database_.set_asker(session->uid);
+  call.ActFor(session->uid);
 }
 
 // What an account adds to the data comes out of an allowance that time refills, since others pay
@@ -270,8 +269,7 @@ DocNode Backend::CallAs(const std::string& uid, std::string_view name,
                         const Parameters& parameters) {
   Call call(database_, services_, parameters, {});
   Run(call, [&] {
-    call.asker = uid;
-    database_.set_asker(uid);
+    call.ActFor(uid);
     const CallEntry& entry = *calls_.at(name);
     call.Require(entry.access);
     entry.run(call);

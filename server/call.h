@@ -75,23 +75,39 @@ struct ListPage {
 
 using Parameters = std::vector<std::pair<std::string, std::string>>;
 
+// One change of the data while it is made. Functions that take this get all else as arguments, and
+// can't see what a client has sent.
+struct Work {
+  Database& database;
+  const Services& services;
+  std::string asker = {};  // the user in whose name it is made; empty for a guest
+  // Callbacks that run after the transaction is committed.
+  std::vector<std::function<void()>> after_commit = {};
+
+  // From now on, that user is also asker() in statements.
+  void ActFor(const std::string& uid) {
+    asker = uid;
+    database.set_asker(uid);
+  }
+
+  static void Require(bool condition, int state = kNotAllowed) {
+    if (!condition) throw Refusal{state};
+  }
+};
+
 // A client's request while it is answered. Statements find the request's fields by their names.
-// Names that begin with "_" are the server's own values, which no request can set.
-class Call {
+// Names that begin with "_" are the server's own values, which no request can set. A statement that
+// names one which nobody has set fails.
+class Call : public Work {
  public:
   Call(Database& database, const Services& services, const Parameters& parameters,
        std::vector<UploadedFile> files);
 
-  Database& database;
-  const Services& services;
-  std::string asker;  // the user who asks; empty for a guest
   std::vector<UploadedFile> files;
   DocNode answer;
   int state = kDone;           // a call that has done its work may still answer another one
   std::string refusal;         // the refusal's message for the user, if it has one
   bool has_committed = false;  // a refusal doesn't undo everything
-  // Callbacks that run after the transaction is committed.
-  std::vector<std::function<void()>> after_commit;
   std::unique_lock<std::mutex>* lock = nullptr;
 
   const std::string& Get(std::string_view name) const;
@@ -102,9 +118,7 @@ class Call {
   // Replaces a field of the request.
   void SetField(std::string_view name, std::string value);
 
-  static void Require(bool condition, int state = kNotAllowed) {
-    if (!condition) throw Refusal{state};
-  }
+  using Work::Require;
   void Require(const Access& access) {
     if (const int refusal = access.GetRefusal(*this)) throw Refusal{refusal};
   }

@@ -7,6 +7,7 @@
 #include "kit/base/search_text.h"
 #include "kit/base/value_text.h"
 #include "server/plain_text.h"
+#include "server/state_names.h"
 
 namespace quorli {
 namespace {
@@ -20,6 +21,9 @@ void Bind(sqlite3_stmt* statement, const Values& values) {
   for (int i = 1; i <= count; ++i) {
     const char* name = sqlite3_bind_parameter_name(statement, i);
     const auto found = values.find(std::string_view(name + 1));
+    if (found == values.end() && name[1] == '_') {
+      throw DatabaseError(std::string("Nobody has set ") + name + " in: " + sqlite3_sql(statement));
+    }
     const std::string_view text = found == values.end() ? "" : std::string_view(found->second);
     if (*name == '@') {
       int64_t number = 0;
@@ -130,8 +134,8 @@ sqlite3_stmt* Database::Prepare(std::string_view statement, bool* is_cached) {
   *is_cached = !cached || !sqlite3_stmt_busy(cached.get());
   if (cached && *is_cached) return cached.get();
   sqlite3_stmt* prepared = nullptr;
-  if (sqlite3_prepare_v2(connection_, statement.data(), static_cast<int>(statement.size()),
-                         &prepared, nullptr) != SQLITE_OK) {
+  if (sqlite3_prepare_v2(connection_, NumberStates(statement).c_str(), -1, &prepared, nullptr) !=
+      SQLITE_OK) {
     Fail(connection_, statement);
   }
   if (*is_cached) cached.reset(prepared);
@@ -152,6 +156,16 @@ std::vector<std::string> Database::FindTexts(std::string_view statement, const V
   return texts;
 }
 
+std::string Database::FindText(std::string_view statement, const Values& values) {
+  Rows rows = Find(statement, values);
+  return rows.Next() ? std::string(rows.GetText(0)) : "";
+}
+
+int64_t Database::FindNumber(std::string_view statement, const Values& values) {
+  Rows rows = Find(statement, values);
+  return rows.Next() ? rows.GetNumber(0) : 0;
+}
+
 int Database::Change(std::string_view statement, const Values& values) {
   Rows rows = Find(statement, values);
   while (rows.Next()) continue;
@@ -159,7 +173,8 @@ int Database::Change(std::string_view statement, const Values& values) {
 }
 
 void Database::Run(const char* statements) {
-  if (sqlite3_exec(connection_, statements, nullptr, nullptr, nullptr) != SQLITE_OK) {
+  if (sqlite3_exec(connection_, NumberStates(statements).c_str(), nullptr, nullptr, nullptr) !=
+      SQLITE_OK) {
     Fail(connection_, statements);
   }
 }

@@ -50,7 +50,9 @@ class Rows {
 //
 // Whatever comes from outside reaches a statement through a name in it, never as a part of its
 // text. The first character says how the value is read: ":name" is a text, "@name" a whole number,
-// "$name" a number with decimals. A value that is missing is empty or 0.
+// "$name" a number with decimals. A value that is missing is empty or 0, but for names that begin
+// with "_": their values are the server's own, and must be there. States are named as in the code:
+// "status = TicketStatus::kPaid" (state_names.h).
 //
 // Statements may also call asker(), the user who asks, fold(text), what a search compares, and
 // parse_time(text), the seconds since 1970 of a time as clients write it. All times are kept as
@@ -65,6 +67,12 @@ class Database {
   void set_asker(std::string uid) { asker_ = std::move(uid); }
 
   Rows Find(std::string_view statement, const Values& values = {});
+  bool Has(std::string_view statement, const Values& values) {
+    return Find(statement, values).Next();
+  }
+  // The first column of the first row; empty or 0 when there is none.
+  std::string FindText(std::string_view statement, const Values& values);
+  int64_t FindNumber(std::string_view statement, const Values& values);
   // The first column of all rows.
   std::vector<std::string> FindTexts(std::string_view statement, const Values& values);
   // Returns the number of changed rows.

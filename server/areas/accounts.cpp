@@ -9,6 +9,7 @@
 #include "server/areas/areas.h"
 #include "server/files.h"
 #include "server/mailer.h"
+#include "server/membership/membership.h"
 #include "server/net/relay_server.h"
 #include "server/passwords.h"
 #include "server/sessions.h"
@@ -247,8 +248,7 @@ bool CheckSocialToken(Call& call, const std::string& token) {
 }
 
 void AnswerSession(Call& call, const Session& session) {
-  call.asker = session.uid;
-  call.database.set_asker(session.uid);
+  call.ActFor(session.uid);
   call.Answer("uid", session.uid);
   call.Answer("otp", session.token);
   call.Answer("key", session.key);
@@ -300,6 +300,7 @@ void ReadCredentials(Call& call, int64_t type) {
     call.RunUnlocked([&] { hash = HashPassword(token); });
     Call::Require(FindOwner(call).empty(), kTaken);
     call.Set("_email", call.Get("aid"));
+    call.Set("_photo", "");
     call.Set("_password_hash", hash);
   } else {
     Call::Require(CheckSocialToken(call, token), kInvalid);
@@ -337,7 +338,7 @@ void NewAccount(Call& call) {
   call.Change(
       "REPLACE INTO login (auth_type, aid, uid, password) "
       "VALUES (@_login_type, :_login_aid, :_new_id, :_password_hash)");
-  if (type != kPassword) AdmitNewcomer(call, uid);
+  if (type != kPassword) LetInNewcomer(call, uid);
   const Session session = StartSession(call.database, uid, call.Get("device_id"));
   call.Answer("user_sn", uid);
   call.Answer("otp", session.token);
@@ -362,7 +363,14 @@ void DeleteAccount(Call& call) {
       "WHERE expired_time = 0 OR expired_time > unixepoch())");
   call.Change("DELETE FROM delivery WHERE item_id IN (SELECT id FROM item WHERE uid = asker())");
   call.Change("DELETE FROM payee WHERE uid = asker()");
-  LeaveAllChannels(call);
+  for (const std::string& channel :
+       call.FindTexts("SELECT id FROM channel WHERE creator = asker()")) {
+    EndOwnership(call, channel);
+  }
+  for (const std::string& channel :
+       call.FindTexts("SELECT channel_id FROM member WHERE uid = asker()")) {
+    EndMembership(call, channel, call.asker);
+  }
 }
 
 // Moves a provider login to the user's existing password account. The program does so before
@@ -470,7 +478,7 @@ void ModifyPassword(Call& call) {
   Call::Require(call.Change("UPDATE login SET password = :_password_hash "
                             "WHERE uid = asker() AND auth_type = 1"),
                 kNotFound);
-  EndTextedPasswords(call);
+  call.Change("DELETE FROM spare_password WHERE uid = asker()");
   EndSessions(call, call.asker, call.Get("otp"));
 }
 
@@ -503,7 +511,7 @@ void VerifyPhone(Call& call) {
       "UPDATE user SET is_verified = 1, phone = :phone_number, "
       "(confirmed_phone, confirmed_mailbox) = (SELECT iif(is_mailed, '', receiver), "
       "iif(is_mailed, receiver, '') FROM phone_code WHERE uid = asker()) WHERE uid = asker()");
-  if (is_new) AdmitNewcomer(call, call.asker);
+  if (is_new) LetInNewcomer(call, call.asker);
 }
 
 void GetUserData(Call& call) {

@@ -2,28 +2,36 @@
 
 #include <algorithm>
 
+#include "server/areas/old_data.h"
 #include "server/net/relay_server.h"
 
 namespace quorli {
 
 std::span<const ServerArea* const> AllAreas() {
   static const ServerArea* const kAreas[] = {
-      &Accounts(), &Channels(),   &Chats(),     &Notices(), &Posts(),   &Topics(),
-      &Votes(),    &Kept(),       &Schedules(), &Items(),   &Fishing(), &Gifts(),
-      &Quizzes(),  &StudyCards(), &Purchases(), &Files(),   &Answers()};
+      &Accounts(), &Rights(), &Orders(),  &Channels(),   &Members(), &Chats(),  &Notices(),
+      &Posts(),    &Topics(), &Votes(),   &Kept(),       &Classes(), &Items(),  &Fishing(),
+      &Gifts(),    &Shop(),   &Quizzes(), &StudyCards(), &Files(),   &Answers()};
   return kAreas;
 }
 
 namespace {
 
 // Raise it when older servers would harm the data that this one writes: they refuse them then.
-constexpr int kDataVersion = 4;
+constexpr int kDataVersion = 5;
 
-// Adds the columns that the tables have gained since the data were made. One that must have a value
-// and names none is empty or 0 in the rows that are there.
-void AddMissingColumns(Database& database) {
+// Adds the tables and columns that there are since the data were made. A column that must have a
+// value and names none is empty or 0 in the rows that are there.
+void AddMissingTables(Database& database) {
   Database model(":memory:");
   for (const ServerArea* area : AllAreas()) model.Run(area->tables);
+  Rows tables = model.Find("SELECT name, sql FROM sqlite_master WHERE type = 'table'");
+  while (tables.Next()) {
+    const Values table{{"name", std::string(tables.GetText(0))}};
+    if (!database.Has("SELECT 1 FROM sqlite_master WHERE name = :name", table)) {
+      database.Run(std::string(tables.GetText(1)).c_str());
+    }
+  }
   Rows columns = model.Find(
       "SELECT t.name, c.name, c.type || iif(c.[notnull], ' NOT NULL', '') || ' DEFAULT ' || "
       "coalesce(c.dflt_value, iif(NOT c.[notnull], 'NULL', iif(c.type = 'TEXT', '''''', '0'))) "
@@ -32,7 +40,7 @@ void AddMissingColumns(Database& database) {
     const std::string table(columns.GetText(0)), column(columns.GetText(1));
     const std::vector<std::string> present =
         database.FindTexts("SELECT name FROM pragma_table_info(:table)", {{"table", table}});
-    if (present.empty() || std::ranges::count(present, column)) continue;
+    if (std::ranges::count(present, column)) continue;
     database.Change("ALTER TABLE " + table + " ADD COLUMN " + column + " " +
                     std::string(columns.GetText(2)));
   }
@@ -53,10 +61,12 @@ void PrepareDatabase(const std::string& path, const std::string& first_address,
                      const std::string& address) {
   Database database(path);
   database.Begin();
-  if (std::stoi(database.FindTexts("PRAGMA user_version", {}).at(0)) > kDataVersion) {
+  const int64_t version = database.FindNumber("PRAGMA user_version", {});
+  if (version > kDataVersion) {
     throw DatabaseError(path + " belongs to a newer version of this server");
   }
-  AddMissingColumns(database);
+  AddMissingTables(database);
+  if (version < 5) MendOldData(database);
   database.Run(("PRAGMA user_version = " + std::to_string(kDataVersion)).c_str());
   for (const ServerArea* area : AllAreas()) database.Run(area->tables);
   // One of the texts that follow the server to another address.
@@ -78,26 +88,26 @@ void MakeViews(Database& database) {
   for (const ServerArea* area : AllAreas()) database.Run(area->views);
 }
 
-void TellRoom(Call& call, const std::string& room, const std::string& sender, RelayType type,
-              const DocNode& what) {
-  auto relay = ComposeRelay(call.database, type, room, sender, what.WriteXml());
-  call.database.set_asker(call.asker);
+void TellRoom(Work& work, const std::string& room, const std::string& sender, RelayType type,
+              const DocNode& what, const std::string& answered) {
+  auto relay = ComposeRelay(work.database, type, room, sender, what.WriteXml());
+  work.database.set_asker(work.asker);
   if (!relay) return;
-  if (type == RelayType::kChat && sender == call.asker) relay->answered = call.Get("otp");
-  call.after_commit.push_back([&chat = call.services.chat, room, sender, type, relay = *relay] {
+  relay->answered = answered;
+  work.after_commit.push_back([&chat = work.services.chat, room, sender, type, relay = *relay] {
     chat.SendToRoom(room, sender, type, relay);
   });
 }
 
-void TellChannel(Call& call, const std::string& channel, const std::string& sender, RelayType type,
+void TellChannel(Work& work, const std::string& channel, const std::string& sender, RelayType type,
                  const DocNode& what) {
-  call.Set("_channel", channel);
-  TellRoom(call, call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0"),
-           sender, type, what);
+  const std::string room = work.database.FindText(
+      "SELECT id FROM room WHERE channel_id = :channel AND type = 0", {{"channel", channel}});
+  TellRoom(work, room, sender, type, what);
 }
 
-void NotifyBots(Call& call, BotEvent event) {
-  call.after_commit.push_back([&services = call.services, event = std::move(event)] {
+void NotifyBots(Work& work, BotEvent event) {
+  work.after_commit.push_back([&services = work.services, event = std::move(event)] {
     if (services.notify_bots) services.notify_bots(event);
   });
 }

@@ -7,10 +7,13 @@
 #include <string_view>
 #include <vector>
 
+#include "app/backend/records/names.h"
 #include "server/areas/relays.h"
 #include "server/call.h"
 
 namespace quorli {
+
+struct OtherPurchase;
 
 // One feature of the server: its tables, views and calls.
 struct ServerArea {
@@ -20,15 +23,18 @@ struct ServerArea {
 };
 
 const ServerArea& Accounts();
+const ServerArea& Rights();
+const ServerArea& Orders();
 const ServerArea& Channels();
+const ServerArea& Members();
 const ServerArea& Chats();
 const ServerArea& Notices();
 const ServerArea& Posts();
 const ServerArea& Topics();
 const ServerArea& Votes();
 const ServerArea& Kept();
-const ServerArea& Schedules();
-const ServerArea& Purchases();
+const ServerArea& Classes();
+const ServerArea& Shop();
 const ServerArea& Items();
 const ServerArea& Fishing();
 const ServerArea& Gifts();
@@ -70,15 +76,16 @@ bool Guess(Call& call, const std::string& key, const std::function<bool()>& is_r
 void RequireWord(Call& call, std::string_view statement, int refusal);
 
 // Tells a room's members what the sender has done, after the commit. Clients tell each other too,
-// but not while they have no line, nor when the sender has lost the right to it meanwhile.
-void TellRoom(Call& call, const std::string& room, const std::string& sender, RelayType type,
-              const DocNode& what);
+// but not while they have no line, nor when the sender has lost the right to it meanwhile. The
+// session with the token "answered" knows it from the answer to its call.
+void TellRoom(Work& work, const std::string& room, const std::string& sender, RelayType type,
+              const DocNode& what, const std::string& answered = {});
 // The same for all members of a channel.
-void TellChannel(Call& call, const std::string& channel, const std::string& sender, RelayType type,
+void TellChannel(Work& work, const std::string& channel, const std::string& sender, RelayType type,
                  const DocNode& what);
 
 // Sends the event to the bots after the commit.
-void NotifyBots(Call& call, BotEvent event);
+void NotifyBots(Work& work, BotEvent event);
 
 // Validates the fields that chats, posts, topics and materials have in common.
 void RequireContent(Call& call);
@@ -104,21 +111,12 @@ void AnswerCoins(Call& call);
 // What a manager's action means for its ":target_uid" in ":channel"; empty unless it is true.
 std::string FindMemberNotice(Database& database, int64_t method, const Values& member);
 
-// Lets whoever has paid for a channel into it at once: their program may be gone by now.
-void AdmitBuyer(Call& call, const std::string& channel);
-// Makes somebody a member of the channels that are open to newcomers.
-void AdmitNewcomer(Call& call, const std::string& uid);
-// For a deleted account. Its own channels pass to a manager or the oldest member.
-void LeaveAllChannels(Call& call);
-// Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription
-// end, and so do the places in free classes of whoever was removed.
-void EndPurchases(Call& call, const std::string& channel, const std::string& uid);
-// Ends the renewal of a subscription, if there is one, and says why. What was paid for stays usable
-// until its time is over.
-void EndRenewal(Call& call, const std::string& channel, const std::string& uid,
-                const std::string& reason);
-// The same for all who subscribe to a channel: nothing is left there to pay for month by month.
-void EndRenewals(Call& call, const std::string& channel, const std::string& reason);
+// Tells a channel's members what a manager has decided about one of them.
+void TellOfMember(Work& work, const std::string& channel, const std::string& uid,
+                  MemberAction action, const std::string& sender);
+
+// Answers the record of the request's "channel_sn".
+void AnswerChannel(Call& call);
 
 enum class RoomType { kChannel = 0, kOwner = 1, kSchedule = 2 };
 
@@ -151,9 +149,9 @@ struct NewChat {
 std::string AddChat(Database& database, const NewChat& chat);
 // Posts the channel's welcome message, if it has one, in the channel's own name and relays it to
 // the room.
-void SendWelcome(Call& call, const std::string& channel, const std::string& uid);
+void SendWelcome(Work& work, const std::string& channel, const std::string& uid);
 // Somebody has come or gone: tells those who talk with them in private.
-void TellPartners(Call& call, const std::string& uid, const std::string& channel);
+void TellPartners(Work& work, const std::string& uid, const std::string& channel);
 
 enum class NoticeType {
   kContent = 1,
@@ -178,38 +176,23 @@ struct Notice {
   std::string subject = {};  // the content, unless it is given
 };
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
-void Notify(Call& call, const std::string& uid, const Notice& notice);
-// Tells a member of the call's channel what the asker has decided about them.
-void NotifyOfDecision(Call& call, const std::string& uid, const std::string& decision);
+void Notify(Work& work, const std::string& uid, const Notice& notice);
+// Tells somebody what the work's asker has decided about them in a channel.
+void NotifyOfDecision(Work& work, const std::string& channel, const std::string& uid,
+                      const std::string& decision);
 // Notifies the members who have the channel's notifications on, except the sender.
-void NotifyMembers(Call& call, const std::string& channel, const Notice& notice);
+void NotifyMembers(Work& work, const std::string& channel, const Notice& notice);
 // Removes the managers' notices of a join request that is settled, and the applicant's answer.
-void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant);
-void NotifyManagers(Call& call, const std::string& channel, const Notice& notice);
+void RemoveJoinNotices(Work& work, const std::string& channel, const std::string& applicant);
+void NotifyManagers(Work& work, const std::string& channel, const Notice& notice);
 
 // Refusals of submitChannel and submitSchedule: a name that isn't acceptable, and a price without
 // payee data.
 inline constexpr int kBadName = 910, kNoPayee = 942;
 
-// Refuses an order of a channel or class that the asker couldn't use. All orders pass here.
-void RequireOffer(Call& call, const std::string& id);
 // The price with the call's "discount_code", if there is one for that channel.
 int64_t Discount(Call& call, const std::string& channel, int64_t price);
-
-struct Payment {
-  std::string subscription = {};
-  std::string ticket = {};
-  int64_t price = 0;
-};
-// Returns the address of the payment page.
-std::string OpenPayment(Call& call, const Payment& payment);
-// Whether the order could be made again now. The call goes on in the name of whoever has made it.
-bool RenewOrder(Call& call, const std::string& token);
-// Completes or cancels a payment. Returns the status that the payment page ends with.
-int FinishPayment(Call& call, const std::string& token, bool is_paid);
-// Checks the call's "account" and "passwd" of a third-party app, and that the product was bought
-// with it. It opens each offer once, for one person: its days never begin anew.
-void TakeOtherPurchase(Call& call, const std::string& app, const std::string& product,
-                       const std::string& offer);
+// Checks the call's "account" and "passwd" of a third-party app.
+OtherPurchase FindOtherPurchase(Call& call, const std::string& app, const std::string& product);
 
 }  // namespace quorli

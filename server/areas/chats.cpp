@@ -65,8 +65,6 @@ CREATE INDEX IF NOT EXISTS chat_by_root ON chat (root_id) WHERE root_id <> '';
 CREATE INDEX IF NOT EXISTS chat_by_sender ON chat (room_id, sender, seq, hidden) WHERE NOT hidden;
 CREATE INDEX IF NOT EXISTS removed_chat ON chat (room_id, seq, hidden) WHERE hidden;
 CREATE INDEX IF NOT EXISTS part_of_chat ON chat (room_id, seq, hidden, root_id) WHERE root_id <> '';
-DROP INDEX IF EXISTS chat_by_vote;
-DROP TABLE IF EXISTS quoted_post;
 
 CREATE TABLE IF NOT EXISTS report (
   target_id TEXT NOT NULL,
@@ -310,22 +308,17 @@ void NotifyMentioned(Call& call) {
   }
 }
 
-void RelayChat(Call& call, const std::string& room, const std::string& sender,
-               const std::string& id) {
-  DocNode chat("chat_info");
-  chat.WriteField("id", id);
-  TellRoom(call, room, sender, RelayType::kChat, chat);
-}
-
 // Writes the chat down and tells the room of it. Returns its id.
-std::string Say(Call& call, const NewChat& chat) {
-  const std::string id = AddChat(call.database, chat);
-  RelayChat(call, chat.room, chat.sender, id);
+std::string Say(Work& work, const NewChat& chat, const std::string& answered = {}) {
+  const std::string id = AddChat(work.database, chat);
+  DocNode info("chat_info");
+  info.WriteField("id", id);
+  TellRoom(work, chat.room, chat.sender, RelayType::kChat, info, answered);
   return id;
 }
 
 void AnswerNewChat(Call& call, const NewChat& chat) {
-  const std::string id = Say(call, chat);
+  const std::string id = Say(call, chat, call.Get("otp"));
   call.Set("_new_id", id);
   call.AnswerRecord<Chat>("chat_info", "SELECT * FROM my_chat WHERE id = :_new_id");
   NotifyBots(call, {.kind = BotEvent::kChat, .uid = call.asker, .chat = id});
@@ -616,33 +609,34 @@ std::string AddChat(Database& database, const NewChat& chat) {
   return id;
 }
 
-void SendWelcome(Call& call, const std::string& channel, const std::string& uid) {
-  call.Set("_channel", channel);
-  call.Set("_newcomer", uid);
+void SendWelcome(Work& work, const std::string& channel, const std::string& uid) {
+  const Values newcomer{{"channel", channel}, {"uid", uid}};
   std::string text = EscapeHtml(
-      call.FindText("SELECT welcome_msg FROM channel WHERE id = :_channel AND NOT EXISTS "
-                    "(SELECT 1 FROM block JOIN standing st USING (uid) WHERE manages "
-                    "AND st.channel_id = :_channel AND target_uid = :_newcomer)"));
+      work.database.FindText("SELECT welcome_msg FROM channel WHERE id = :channel AND NOT EXISTS "
+                             "(SELECT 1 FROM block JOIN standing st USING (uid) WHERE manages "
+                             "AND st.channel_id = :channel AND target_uid = :uid)",
+                             newcomer));
   if (text.empty()) return;
   const std::string name = EscapeHtml(
-      call.FindText("SELECT quoted(substr(name, 1, 20)) "
-                    "FROM channel_person WHERE channel_id = :_channel AND uid = :_newcomer"));
+      work.database.FindText("SELECT quoted(substr(name, 1, 20)) "
+                             "FROM channel_person WHERE channel_id = :channel AND uid = :uid",
+                             newcomer));
   constexpr std::string_view kPlace = "{user}";
   for (size_t at = 0; (at = text.find(kPlace, at)) != std::string::npos; at += name.size()) {
     text.replace(at, kPlace.size(), name);
   }
-  const std::string room =
-      call.FindText("SELECT id FROM room WHERE channel_id = :_channel AND type = 0");
-  Say(call, {.room = room, .sender = channel, .text = text});
+  const std::string room = work.database.FindText(
+      "SELECT id FROM room WHERE channel_id = :channel AND type = 0", newcomer);
+  Say(work, {.room = room, .sender = channel, .text = text});
 }
 
-void TellPartners(Call& call, const std::string& uid, const std::string& channel) {
-  Rows rooms = call.database.Find(
+void TellPartners(Work& work, const std::string& uid, const std::string& channel) {
+  Rows rooms = work.database.Find(
       "SELECT id, iif(creator = :uid, owner, creator) FROM room "
       "WHERE channel_id = :channel AND type = 1 AND :uid IN (creator, owner)",
       {{"uid", uid}, {"channel", channel}});
   while (rooms.Next()) {
-    TellRoom(call, std::string(rooms.GetText(0)), std::string(rooms.GetText(1)),
+    TellRoom(work, std::string(rooms.GetText(0)), std::string(rooms.GetText(1)),
              RelayType::kSession, DocNode("session"));
   }
 }

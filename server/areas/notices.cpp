@@ -21,8 +21,6 @@ CREATE TABLE IF NOT EXISTS notification (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS notification_by_user ON notification (uid, id);
 CREATE INDEX IF NOT EXISTS notification_by_channel ON notification (uid, channel_id, id);
--- Older servers also told what others had edited.
-DELETE FROM notification WHERE type = 14 OR (type = 15 AND subject NOT IN ('', uid));
 )sql";
 
 constexpr char kViews[] = R"sql(
@@ -78,9 +76,9 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-void Notify(Call& call, const std::string& uid, const Notice& notice) {
+void Notify(Work& work, const std::string& uid, const Notice& notice) {
   const std::string& subject = notice.subject.empty() ? notice.content : notice.subject;
-  const Values values{{"id", call.database.NewId()},
+  const Values values{{"id", work.database.NewId()},
                       {"uid", uid},
                       {"type", std::to_string(static_cast<int>(notice.type))},
                       {"text", notice.text},
@@ -90,52 +88,54 @@ void Notify(Call& call, const std::string& uid, const Notice& notice) {
                       {"subject", subject},
                       {"code", notice.redeem_code},
                       {"time", std::to_string(notice.time)}};
-  call.database.Change(
+  work.database.Change(
       "INSERT INTO notification (id, uid, type, text, create_time, sender_id, channel_id, "
       "content_id, redeem_code, subject) VALUES (:id, :uid, @type, :text, "
       "iif(@time, @time, unixepoch()), :sender, :channel, :content, :code, :subject)",
       values);
-  if (!call.database.Find("SELECT 1 FROM valid_notification WHERE id = :id", values).Next()) {
-    call.database.Change("DELETE FROM notification WHERE id = :id", values);
+  if (!work.database.Find("SELECT 1 FROM valid_notification WHERE id = :id", values).Next()) {
+    work.database.Change("DELETE FROM notification WHERE id = :id", values);
     return;
   }
   // It takes the place of one that is still unread, and that was announced already.
-  if (call.database.Change(
+  if (work.database.Change(
           "DELETE FROM notification WHERE uid = :uid AND channel_id = :channel "
           "AND sender_id = :sender AND type = @type AND subject = :subject AND status = 0 "
           "AND id <> :id",
           values)) {
     return;
   }
-  call.after_commit.push_back(
-      [&chat = call.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
+  work.after_commit.push_back(
+      [&chat = work.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
 }
 
-void NotifyOfDecision(Call& call, const std::string& uid, const std::string& decision) {
-  Notify(call, uid,
+void NotifyOfDecision(Work& work, const std::string& channel, const std::string& uid,
+                      const std::string& decision) {
+  Notify(work, uid,
          {.type = NoticeType::kDecision,
           .text = decision,
-          .sender = call.asker,
-          .channel = call.Get("channel_sn"),
+          .sender = work.asker,
+          .channel = channel,
           .subject = uid});
 }
 
-void NotifyManagers(Call& call, const std::string& channel, const Notice& notice) {
-  const std::vector<std::string> managers = call.database.FindTexts(
+void NotifyManagers(Work& work, const std::string& channel, const Notice& notice) {
+  const std::vector<std::string> managers = work.database.FindTexts(
       "SELECT uid FROM standing WHERE channel_id = :channel AND manages", {{"channel", channel}});
-  for (const std::string& uid : managers) Notify(call, uid, notice);
+  for (const std::string& uid : managers) Notify(work, uid, notice);
 }
 
-void NotifyMembers(Call& call, const std::string& channel, const Notice& notice) {
-  const std::vector<std::string> members = call.database.FindTexts(
-      "SELECT uid FROM member WHERE channel_id = :channel AND grant_status = 1 AND notif_status "
+void NotifyMembers(Work& work, const std::string& channel, const Notice& notice) {
+  const std::vector<std::string> members = work.database.FindTexts(
+      "SELECT uid FROM member WHERE channel_id = :channel AND grant_status = GrantStatus::kMember "
+      "AND notif_status "
       "AND uid <> :sender",
       {{"channel", channel}, {"sender", notice.sender}});
-  for (const std::string& uid : members) Notify(call, uid, notice);
+  for (const std::string& uid : members) Notify(work, uid, notice);
 }
 
-void RemoveJoinNotices(Call& call, const std::string& channel, const std::string& applicant) {
-  call.database.Change(
+void RemoveJoinNotices(Work& work, const std::string& channel, const std::string& applicant) {
+  work.database.Change(
       "DELETE FROM notification WHERE type = 2 AND channel_id = :channel AND sender_id = :sender",
       {{"channel", channel}, {"sender", applicant}});
 }

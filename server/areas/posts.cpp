@@ -27,7 +27,6 @@ CREATE TABLE IF NOT EXISTS post (
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
 CREATE INDEX IF NOT EXISTS post_by_key ON post (sending_key) WHERE sending_key <> '';
-DROP INDEX IF EXISTS post_by_vote;
 
 -- Likes of posts and topics.
 CREATE TABLE IF NOT EXISTS liking (

@@ -273,6 +273,7 @@ void SendLog(Call& call) {
   constexpr int kActivity = 1;
   const int64_t score = call.GetNumber("score");
   Call::Require(score >= 0 && score <= 100, kInvalid);
+  call.Set("_activity", "");
   if (call.GetNumber("type") == kActivity) {
     call.Set("_activity", call.FindText("SELECT id FROM quiz_activity WHERE id = :bank_id "
                                         "AND unixepoch() BETWEEN start_time AND end_time"));

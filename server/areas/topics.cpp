@@ -20,9 +20,6 @@ CREATE TABLE IF NOT EXISTS topic (
 CREATE INDEX IF NOT EXISTS topic_by_channel ON topic (channel_id, root_id, id);
 -- All that a list of topics asks about their replies.
 CREATE INDEX IF NOT EXISTS topic_reply ON topic (root_id, sender);
-DROP INDEX IF EXISTS topic_by_root;
--- Older servers kept the places of removed replies.
-DELETE FROM topic WHERE edition = 0;
 )sql";
 
 constexpr char kViews[] = R"sql(

@@ -8,7 +8,7 @@
 #include "kit/base/digest.h"
 #include "kit/base/documents/json.h"
 #include "kit/base/text_convert.h"
-#include "server/areas/areas.h"
+#include "server/membership/orders.h"
 
 namespace quorli {
 namespace {
@@ -134,7 +134,7 @@ Placeholders DescribeOrder(const Call& call) {
 }
 
 ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
-  const bool is_payable = RenewOrder(call, call.Get("order"));
+  const bool is_payable = ReopenPayment(call, call.Get("order"));
   Placeholders order = DescribeOrder(call);
   std::string shown;
   for (const auto& [name, text] : order) shown += text + "\n";
@@ -150,6 +150,9 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
   }
   if (call.Has("SELECT 1 FROM payment WHERE token = :order AND is_paid")) {
     return MessagePage(folder, "這筆付款完成了", "可以關掉這個視窗，回到 Quorli。");
+  }
+  if (HasBecomeFree(call, call.Get("order"))) {
+    return MessagePage(folder, "這堂課現在免費", "已經幫你報名了，不用付款。可以回到 Quorli。");
   }
   if (!is_payable) {
     return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli，再按一次購買就可以。");

@@ -155,6 +155,11 @@ TEST(Accounts, AForgottenPasswordIsReplacedByMail) {
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 1) << "still good";
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", password)), 1);
   EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", "secret123")), 3) << "replaced";
+  client.SignIn(1, "ming@example.com", password);
+  client.Post("resetNimbraPassword", {{"email", "ming@example.com"}});
+  EXPECT_EQ(StateOf(client.Call("modifyPassword", {{"new_pwd", "better456"}})), 1);
+  EXPECT_EQ(StateOf(client.SignIn(1, "ming@example.com", ReadPassword(server))), 3)
+      << "there is one of their own choice by now";
 }
 
 TEST(Accounts, AForgottenPasswordIsSentOnlyToTheConfirmedPhone) {

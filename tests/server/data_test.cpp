@@ -28,7 +28,8 @@ TEST_F(Data, OfAnOlderServerGetTheMissingColumns) {
 
 TEST_F(Data, OfAnOlderServerMayHoldWhatWasBoughtTwice) {
   ASSERT_EQ(server.Stop(), 0);
-  std::string statements = "DROP INDEX one_subscription; DROP INDEX one_ticket;";
+  std::string statements =
+      "PRAGMA user_version = 4; DROP INDEX one_subscription; DROP INDEX one_ticket;";
   for (const char* id : {"1", "2", "3"}) {
     const std::string owner = std::string(id) + "', '" + guest.uid;
     statements +=

@@ -169,6 +169,61 @@ TEST_F(Memberships, WhoWasRemovedAndPaysIsInAtOnce) {
   }
 }
 
+TEST_F(Memberships, AnOwnerStaysForThoseWhoHaveAPlace) {
+  const std::string open = Create({});
+  const Fields free_class{{"channel_sn", open}, {"name", "共讀"}, {"start_time", "2090/1/1"}};
+  const Fields signs_up{
+      {"schedule_sn", TextAt(owner.Call("submitSchedule", free_class), "schedule/id")},
+      {"status", "3"}};
+  const auto leave = [&] { return StateOf(owner.Call("leaveChannel", {{"channel_sn", open}})); };
+  guest.Call("joinChannel", {{"channel_sn", open}});
+  stranger.Call("signupSchedule", signs_up);
+  EXPECT_EQ(leave(), 5);
+  guest.Call("leaveChannel", {{"channel_sn", open}});
+  EXPECT_EQ(leave(), 6);
+  owner.Call("setScheduleStatus", signs_up);
+  EXPECT_EQ(leave(), 1) << "the class is called off";
+  EXPECT_EQ(StateOf(stranger.Call("joinChannel", {{"channel_sn", open}})), 11);
+}
+
+TEST_F(Memberships, ACommunityPassesToWhoeverHasPaidAndIsAway) {
+  for (const char* call : {"leaveChannel", "deleteAccount"}) {
+    const Fields sold{{"channel_sn", Create({{"price", "199"}})}};
+    Press(server, TextAt(stranger.Call("addSubscription", sold), "url"), "pay=1");
+    stranger.Call("leaveChannel", sold);
+    EXPECT_EQ(StateOf(owner.Call(call, sold)), 1);
+    EXPECT_THAT(
+        TextAt(stranger.Call("getNotificationList"), "list/text"),
+        testing::HasSubstr("把這個社群交給你主持了。這裡有收費，請到社群頁面填寫「收款資料」"));
+    EXPECT_EQ(TextAt(stranger.Call("joinChannel", sold), "channel/owner/uid"), stranger.uid);
+    EXPECT_EQ(StateOf(guest.Call("addSubscription", sold)), 1) << "it is open";
+  }
+}
+
+TEST_F(Memberships, MembersHearWhatTheyHaveToPayFor) {
+  const auto expect_told = [&](const TestClient& member, const char* text) {
+    EXPECT_EQ(TextAt(member.Call("getNotificationList"), "list/text"), text);
+  };
+  const Fields about{{"channel_sn", channel}, {"target_uid", guest.uid}};
+  const auto decide = [&](const char* method) {
+    Fields fields = about;
+    fields.emplace_back("method", method);
+    EXPECT_EQ(StateOf(owner.Call("handleChannelMember", fields)), 1);
+  };
+  owner.Call("submitChannel", {{"channel_sn", channel},
+                               {"name", "讀書小島"},
+                               {"is_public", "1"},
+                               {"price", "199"},
+                               {"pay_type", "1"}});
+  expect_told(guest, "「owner」讓這個社群開始收費了：每個月 199 元，付費以後可以看全部內容");
+  Press(server, TextAt(guest.Call("addSubscription", about), "url"), "pay=1");
+  decide("4");
+  decide("5");
+  EXPECT_THAT(
+      TextsOf(guest.Call("getNotificationList"), "list", "text"),
+      testing::Contains("你在這裡又要付費了。以前的訂閱不會自動恢復，到期後要再訂閱一次。"));
+}
+
 TEST_F(Memberships, ACommunityWithoutMembersIsClosed) {
   const std::string closed = Create({{"is_public", "0"}, {"is_searchable", "1"}});
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", closed}, {"join_answer", "想學"}})),

@@ -176,7 +176,6 @@ constexpr char kMakeManager[] =
 const Obstacle kObstacles[] = {
     {"blocked", false, "channelBlockUser", {}, "", 10},
     {"blocked from its class", true, "channelBlockUser", {}, "", 10},
-    {"full", false, "", {}, "UPDATE channel SET entry_limit = 1", 10},
     {"closed", false, "leaveChannel", {}, "", 11},
     {"private now", false, "submitChannel", {{"name", "x"}, {"price", "199"}}, "", 10},
     {"free now", false, "submitChannel", {{"name", "x"}, {"is_public", "1"}}, "", 12},
@@ -225,6 +224,33 @@ TEST_F(Purchases, WhatCannotBeUsedIsNeitherOrderedNorPaid) {
     EXPECT_EQ(StateOf(order()), obstacle.state);
     EXPECT_EQ(guest.Call("getSubscribeList").Find("list"), nullptr);
     EXPECT_THAT(TextsOf(guest.Call("getScheduleTicketList"), "list", "status"), testing::Each("0"));
+  }
+}
+
+// Whoever has once looked at its payment page, or is looking at it now.
+TEST_F(Purchases, OrdersOfAClassBecomePlacesWhenItBecomesFree) {
+  Fields lesson = Plan(paid, "220");
+  const auto set_price = [&](const char* price) {
+    lesson[2].second = price;
+    EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
+  };
+  const std::string page = TextAt(guest.Call("signupSchedule", lesson), "url");
+  Fields both = lesson;
+  both.emplace_back("use_combo", "1");
+  server.Query("UPDATE channel SET combo_schedule_price = 400, discount_schedule_id = '" +
+               lesson.back().second + "' WHERE id = '" + paid + "'");
+  const std::string page_of_both = TextAt(stranger.Call("addSubscription", both), "url");
+  set_price("0");
+  EXPECT_THAT(Fetch(server, page), testing::AllOf(HasSubstr("免費"), Not(HasSubstr("220"))));
+  for (const char* button : {"pay=1", "pay=0"}) {
+    EXPECT_THAT(Press(server, page, button), HasSubstr("status=2")) << "the place is there";
+  }
+  EXPECT_THAT(Press(server, page_of_both, "pay=1"), HasSubstr("status=0")) << "it costs less now";
+  set_price("300");
+  for (const TestClient& client : {guest, stranger}) {
+    const DocNode tickets = client.Call("getScheduleTicketList");
+    EXPECT_EQ(TextAt(tickets, "list/cost") + TextAt(tickets, "list/status"), "01");
+    EXPECT_EQ(StateOf(client.Call("getMaterialList", lesson)), 1);
   }
 }
 
@@ -404,7 +430,7 @@ TEST_F(Purchases, ATicketLeadsIntoTheRoomOfItsClassAndNoFurther) {
   attend(guest, "0");
   attend(stranger, "500");
   stranger.Call("leaveChannel", join);
-  server.Query("UPDATE channel SET is_public = 0, entry_limit = 1");
+  server.Query("UPDATE channel SET is_public = 0");
   EXPECT_EQ(StateOf(stranger.Call("joinChannel", join)), 1) << "whenever they come";
 }
 
@@ -421,34 +447,21 @@ TEST_F(Purchases, WhoHasPaidGetsInAgainUnlessTheyAreBlocked) {
   const Fields join{{"channel_sn", paid}}, block{{"channel_id", paid}, {"target_uid", guest.uid}};
   Press(server, TextAt(guest.Call("addSubscription", join), "url"), "pay=1");
   guest.Call("leaveChannel", join);
-  server.Query("UPDATE channel SET is_public = 0, auth_type = 1, password = 'x', entry_limit = 1");
+  server.Query("UPDATE channel SET is_public = 0, auth_type = 1, password = 'x'");
   const auto expect_states = [&](int joins, int reads) {
     EXPECT_EQ(StateOf(guest.Call("joinChannel", join)), joins);
     EXPECT_EQ(StateOf(guest.Call("getTopicList", join)), reads);
   };
   expect_states(1, 1);
+  const auto expect_status = [&](const char* status) {
+    EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/status"), status);
+  };
   owner.Call("channelBlockUser", block);
   expect_states(7, 10);
+  expect_status("9");
   owner.Call("channelUnblockUser", block);
   expect_states(1, 1);
-}
-
-TEST_F(Purchases, OnlyWhoMayReadTakesAPlace) {
-  const Fields join{{"channel_sn", paid}};
-  const auto buy = [&](const TestClient& buyer) {
-    Press(server, TextAt(buyer.Call("addSubscription", join), "url"), "pay=1");
-    return StateOf(buyer.Call("joinChannel", join));
-  };
-  server.Query("UPDATE channel SET entry_limit = 2");
-  EXPECT_EQ(buy(guest), 1);
-  EXPECT_EQ(StateOf(stranger.Call("addSubscription", join)), 10) << "the owner has the other one";
-  guest.Call("leaveChannel", join);
-  EXPECT_EQ(StateOf(stranger.Call("addSubscription", join)), 1) << "whoever has gone has none";
-  guest.Call("joinChannel", join);
-  server.Query("UPDATE subscription SET status = 4, end_time = 1, auto_renewal = 0");
-  EXPECT_EQ(buy(stranger), 1);
-  EXPECT_EQ(StateOf(guest.Call("addSubscription", join)), 10) << "the place is somebody else's now";
-  EXPECT_EQ(TextAt(guest.Call("joinChannel", join), "channel/subscribe_count"), "2");
+  expect_status("4");
 }
 
 TEST_F(Purchases, TimeBeginsWithThePayment) {
@@ -509,6 +522,22 @@ TEST_F(Purchases, ASubscriptionRenewsItselfUntilItsSubscriberHearsOfItsEnd) {
   }
 }
 
+TEST_F(Purchases, EachMonthCostsTheLowerOfTheOldPriceAndTheNewOne) {
+  Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
+  const auto expect_next_month = [&](const char* price, const char* cost) {
+    const Fields change{{"channel_sn", paid}, {"name", "x"}, {"price", price}, {"pay_type", "1"}};
+    EXPECT_EQ(StateOf(owner.Call("submitChannel", change)), 1);
+    server.Query("UPDATE subscription SET end_time = unixepoch() - 1");
+    EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), cost) << price;
+  };
+  expect_next_month("300", "199");
+  expect_next_month("80", "80");
+  // The month that has begun before the change costs what it did.
+  server.Query("UPDATE subscription SET end_time = unixepoch() - 1");
+  expect_next_month("50", "50");
+  expect_next_month("199", "50");
+}
+
 TEST_F(Purchases, ASubscriptionThatRenewsItselfHasNotEnded) {
   Press(server, TextAt(guest.Call("addSubscription", {{"channel_sn", paid}}), "url"), "pay=1");
   server.Query("UPDATE subscription SET end_time = 1");
@@ -553,7 +582,7 @@ TEST_F(Purchases, WhatWasBoughtInAnotherAppOpensForOnePerson) {
       "UPDATE subscription SET type = 1, end_time = 1");
   for (const char* call : calls) EXPECT_EQ(use(guest, call), 11) << "its days are over";
   ASSERT_EQ(server.Stop(), 0);
-  server.Query("ALTER TABLE ex_purchase DROP COLUMN opened");
+  server.Query("ALTER TABLE ex_purchase DROP COLUMN opened; PRAGMA user_version = 4");
   server.Start();
   for (const char* call : calls) EXPECT_EQ(use(guest, call), 11) << "also those of older servers";
 }

@@ -38,6 +38,9 @@ const Person kPeople[] = {
     {"joins buys blocked", {"s", "", "", "s", "", ""}},
     {"subscribes blocked", {"s", "", "", "s", "", ""}},
     {"subscribes blocked unblocked", {"scj", "j", "j", "scj", "j", "j"}},
+    {"joins expelled", {"scj", "", "j", "sc$j", "", "$"}},
+    {"subscribes expelled", {"rtcj", "rtcj", "rtcj", "rtcj", "rtcj", "rtcj"}},
+    {"subscribes banned", {"rtcj", "rtcj", "rtcj", "rtcj", "rtcj", "rtcj"}},
     {"joins manages", {"rtcbj", "rtcbj", "rtcbj", "rtcbj", "rtcbj", "rtcbj"}},
     {"joins manages resigns", {"rtcj", "rtcj", "rtcj", "sc$j", "sc$j", "sc$j"}},
 };
@@ -56,6 +59,8 @@ class Standings : public ChannelTest {
   void Found(const std::string& name) {
     ids = {{"channel_sn", Create({{"name", name}, {"price", "199"}})}};
     ids["channel_id"] = ids["channel_sn"];
+    Live(manager, "joins");
+    Live(manager, "manages");
     ids["session_sn"] = TextAt(owner.Call("getChatSessionList", Ask()), "session_list/id");
     ids["sold"] = Plan("300");
     ids["free"] = Plan("0");
@@ -87,6 +92,11 @@ class Standings : public ChannelTest {
       EXPECT_EQ(StateOf(owner.Call(call, Ask({{"target_uid", person.uid}, {"method", method}}))),
                 1);
     }
+    // By a manager, who may do so only with those who haven't paid.
+    if (step == "expelled") {
+      manager.Call("handleChannelMember", Ask({{"target_uid", person.uid}, {"method", "3"}}));
+    }
+    if (step == "banned") manager.Call("channelBlockUser", Ask({{"target_uid", person.uid}}));
     if (step == "buys" || step == "subscribes") {
       const DocNode order = person.Call(step == "buys" ? "signupSchedule" : "addSubscription",
                                         Ask({{"schedule_sn", ids["sold"]}}));
@@ -133,6 +143,7 @@ class Standings : public ChannelTest {
     return rights;
   }
 
+  TestClient manager = TestClient::Register(server, "manager@example.com");
   std::vector<TestClient> people;
   std::map<std::string, std::string> ids;
 };

@@ -3,6 +3,7 @@
 #include "app/backend/records/schedule_fields.h"
 #include "platform/web_address.h"
 #include "server/areas/areas.h"
+#include "server/membership/orders.h"
 
 namespace quorli {
 namespace {
@@ -44,23 +45,6 @@ CREATE TABLE IF NOT EXISTS stream (
   has_run INTEGER NOT NULL DEFAULT 0
 ) WITHOUT ROWID;
 
-CREATE TABLE IF NOT EXISTS ticket (
-  id TEXT PRIMARY KEY,
-  uid TEXT NOT NULL,
-  schedule_id TEXT NOT NULL,
-  create_time INTEGER NOT NULL,
-  cost INTEGER NOT NULL DEFAULT 0,
-  status INTEGER NOT NULL DEFAULT 0,
-  is_used INTEGER NOT NULL DEFAULT 0,
-  valid_days INTEGER  -- of the class when it was paid
-) WITHOUT ROWID;
--- Older servers let people buy two at once. The one that is paid for stays, or the latest.
-DELETE FROM ticket WHERE EXISTS (
-  SELECT 1 FROM ticket o WHERE o.schedule_id = ticket.schedule_id AND o.uid = ticket.uid
-    AND (o.status, o.create_time, o.id) > (ticket.status, ticket.create_time, ticket.id));
-CREATE UNIQUE INDEX IF NOT EXISTS one_ticket ON ticket (schedule_id, uid);
-CREATE INDEX IF NOT EXISTS ticket_by_user ON ticket (uid);
-
 CREATE TABLE IF NOT EXISTS material (
   id TEXT PRIMARY KEY,
   schedule_id TEXT NOT NULL,
@@ -81,47 +65,18 @@ CREATE INDEX IF NOT EXISTS material_by_key ON material (sending_key) WHERE sendi
 )sql";
 
 constexpr char kViews[] = R"sql(
--- Tickets that admit their owner to the class. One for subscribers that costs nothing needs the
--- subscription, too. To a recording they lead for some days, once it is there.
-CREATE TEMP VIEW valid_ticket AS
-SELECT t.* FROM ticket t JOIN schedule s ON s.id = t.schedule_id
-WHERE t.status = 1
-  AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = t.uid)
-  AND (NOT s.subscriber_only OR t.cost > 0 OR s.ex_schedule_id <> '' OR EXISTS (
-    SELECT 1 FROM standing WHERE channel_id = s.channel_id AND uid = t.uid AND may_read))
-  AND NOT (s.status = 2 AND s.vod_url <> '' AND coalesce(t.valid_days, s.valid_days) > 0
-    AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
-      <= unixepoch());
-
 CREATE TEMP VIEW schedule_record AS
 SELECT s.*, max(s.est_hours, 3) AS hours,  -- how long it may take
-  (SELECT count(*) FROM ticket WHERE schedule_id = s.id AND status = 1) AS signup_user_count,
+  (SELECT count(*) FROM ticket WHERE schedule_id = s.id
+    AND status = TicketStatus::kPaid) AS signup_user_count,
   (SELECT count(*) FROM material WHERE schedule_id = s.id) AS material_count
 FROM schedule s;
-
--- Who gets the stream, the recording and the materials of a class. Members needn't sign up for a free
--- class, unless that ends before it begins.
-CREATE TEMP VIEW attendee AS
-SELECT s.id AS schedule_id, st.uid FROM schedule s JOIN standing st USING (channel_id)
-WHERE st.manages OR (
-  s.price = 0 AND s.ex_schedule_id = '' AND st.may_read
-  AND (s.book_time = 0 OR s.book_time >= s.start_time))
-UNION ALL
-SELECT schedule_id, uid FROM valid_ticket;
-
--- The asker's Role for each class: its readers are those who may attend it.
-CREATE TEMP VIEW my_class_role AS
-SELECT s.id AS schedule_id, CASE
-  WHEN r.role = 4 THEN 4
-  WHEN EXISTS (SELECT 1 FROM attendee WHERE schedule_id = s.id AND uid = asker()) THEN 3
-  ELSE min(r.role, 2) END AS role, r.speaks
-FROM schedule s JOIN my_role r USING (channel_id);
 
 -- Others can't tell whether there is a recording: without one, nobody signs up any more.
 CREATE TEMP VIEW my_schedule AS
 SELECT s.id, s.channel_id, s.name, s.text, s.speaker, s.theme, s.start_time,
-  iif(s.status = 2 AND s.vod_url = '' AND r.role < 3, min(s.start_time, unixepoch()), s.book_time)
-    AS book_time,
+  iif(s.status = ScheduleStatus::kRecorded AND s.vod_url = '' AND r.role < 3,
+    min(s.start_time, unixepoch()), s.book_time) AS book_time,
   s.est_hours, s.hours, s.price, s.status, s.subscriber_only, s.material_sharable, s.valid_days,
   s.ex_app_id, s.ex_schedule_id, s.ex_schedule_name, s.discount_schedule_id, s.stream_state,
   s.signup_user_count, s.material_count, iif(r.role >= 3, s.video_url, '') AS video_url,
@@ -131,7 +86,8 @@ FROM schedule_record s JOIN my_class_role r ON r.schedule_id = s.id AND r.role >
 -- Programs count the days of a ticket by themselves: without a recording none has passed.
 CREATE TEMP VIEW my_ticket AS
 SELECT t.id, t.schedule_id, t.cost, t.status, t.is_used, t.valid_days,
-  iif(s.status = 2 AND s.vod_url = '', unixepoch(), t.create_time) AS create_time,
+  iif(s.status = ScheduleStatus::kRecorded AND s.vod_url = '', unixepoch(), t.create_time)
+    AS create_time,
   s.channel_id, s.name AS schedule_name, s.start_time, c.name AS channel_name, c.image AS image_url
 FROM ticket t JOIN schedule s ON s.id = t.schedule_id JOIN channel c ON c.id = s.channel_id
 WHERE t.uid = asker();
@@ -143,8 +99,6 @@ FROM material m JOIN schedule s ON s.id = m.schedule_id
 JOIN my_class_role r ON r.schedule_id = s.id AND r.role >= 3
 LEFT JOIN channel_person p ON p.channel_id = s.channel_id AND p.uid = m.sender;
 )sql";
-
-enum Status { kUpcoming = 0, kLive = 1, kRecorded = 2, kClosed = 3 };
 
 // Refusals of these calls.
 constexpr int kSubscribersOnly = 5, kOtherAppOnly = 6;  // signupSchedule
@@ -188,21 +142,20 @@ void GetSchedule(Call& call) {
 }
 
 // Members hear of it unless they have turned that off, and whoever has signed up in any case. News
-// of the same subject replace each other.
-void TellMembers(Call& call, const std::string& news, const std::string& subject,
-                 const std::string& details = "") {
+// of the same kind about a class replace each other.
+void TellMembers(Call& call, const std::string& news, const std::string& details = "") {
   const Notice notice{
       .type = NoticeType::kSchedule,
       .text = news + call.FindText("SELECT name FROM schedule WHERE id = :schedule_sn") + details,
       .sender = call.asker,
       .channel = call.Get("channel_sn"),
       .content = call.Get("schedule_sn"),
-      .subject = news + subject};
+      .subject = news + call.Get("schedule_sn")};
   NotifyMembers(call, notice.channel, notice);
   for (const std::string& uid : call.FindTexts(
            "SELECT uid FROM valid_ticket WHERE schedule_id = :schedule_sn EXCEPT SELECT asker() "
-           "EXCEPT SELECT uid FROM member WHERE channel_id = :channel_sn AND grant_status = 1 "
-           "AND notif_status")) {
+           "EXCEPT SELECT uid FROM member WHERE channel_id = :channel_sn "
+           "AND grant_status = GrantStatus::kMember AND notif_status")) {
     Notify(call, uid, notice);
   }
 }
@@ -236,25 +189,27 @@ void SubmitSchedule(Call& call) {
         "VALUES (:schedule_sn, :channel_sn, :name, 0)");
   }
   // What is over isn't held again.
-  Call::Require(!call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND status > 1 "
+  Call::Require(!call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn "
+                          "AND status > ScheduleStatus::kLive "
                           "AND abs(start_time - parse_time(:start_time)) >= 60 "
                           "AND parse_time(:start_time) > unixepoch()"),
                 kIsOver);
-  const bool has_moved =
-      !is_new && call.Has(
-                     "SELECT 1 FROM schedule WHERE id = :schedule_sn AND status = 0 "
-                     "AND abs(start_time - parse_time(:start_time)) >= 60");
+  const bool has_moved = !is_new && call.Has(
+                                        "SELECT 1 FROM schedule WHERE id = :schedule_sn "
+                                        "AND status = ScheduleStatus::kUpcoming "
+                                        "AND abs(start_time - parse_time(:start_time)) >= 60");
   call.Change(
       "UPDATE schedule SET name = :name, text = :text, speaker = :speaker, theme = :theme, "
       "start_time = parse_time(:start_time), book_time = parse_time(:book_time), price = @price, "
       "est_hours = @est_hours, subscriber_only = @subscriber_only <> 0, "
       "material_sharable = @material_sharable <> 0, "
       "valid_days = @valid_days WHERE id = :schedule_sn");
+  if (price == 0) GiveOrderedPlaces(call, call.Get("schedule_sn"));
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
   TellOfClass(call);
-  if (is_new) TellMembers(call, "新課程：", call.Get("channel_sn"));
+  if (is_new) TellMembers(call, "新課程：");
   if (has_moved) {
-    TellMembers(call, "課程改時間了：", call.Get("schedule_sn"),
+    TellMembers(call, "課程改時間了：",
                 call.FindText("SELECT '，改到' || time_in_words(start_time) FROM schedule "
                               "WHERE id = :schedule_sn"));
   }
@@ -280,21 +235,19 @@ void EndClass(Call& call) {
 
 // Preparing a class opens its room, as starting it does.
 void SetStatus(Call& call) {
-  const int64_t status = call.GetNumber("status");
+  using enum ScheduleStatus;
+  const auto status = static_cast<ScheduleStatus>(call.GetNumber("status"));
   Call::Require(status >= kUpcoming && status <= kClosed, kInvalid);
   UseChannelOfClass(call);
-  const int64_t former = call.FindNumber("SELECT status FROM schedule WHERE id = :schedule_sn");
+  const auto former = static_cast<ScheduleStatus>(
+      call.FindNumber("SELECT status FROM schedule WHERE id = :schedule_sn"));
   const bool begins = former != kLive && status == kLive;
-  if (status == kRecorded) {
-    // The days of the tickets begin with the recording.
-    call.Change(
-        "UPDATE ticket SET create_time = unixepoch() FROM schedule s WHERE s.id = schedule_id "
-        "AND s.id = :schedule_sn AND (s.status <> 2 OR s.vod_url = '')");
-  }
+  if (status == kRecorded) StartTicketDays(call, call.Get("schedule_sn"));
   // One that begins early keeps the time that was announced, and so does one that goes on after it
   // was ended by mistake. Signing up until the class begins moves along: a free class that begins
   // late stays open to all.
-  call.Set("_start", call.FindText("SELECT iif(@status = 1 AND status NOT IN (1, 2), "
+  call.Set("_start", call.FindText("SELECT iif(@status = ScheduleStatus::kLive AND status "
+                                   "NOT IN (ScheduleStatus::kLive, ScheduleStatus::kRecorded), "
                                    "max(start_time, unixepoch()), start_time) "
                                    "FROM schedule WHERE id = :schedule_sn"));
   call.Change(
@@ -311,7 +264,7 @@ void SetStatus(Call& call) {
         call.Has("SELECT 1 FROM schedule WHERE id = :schedule_sn AND start_time > unixepoch()")));
   if (former != status && is_lost) {
     const bool has_begun = status == kRecorded && former == kLive;
-    TellMembers(call, has_begun ? "課程提早結束了：" : "課程取消了：", call.Get("schedule_sn"));
+    TellMembers(call, has_begun ? "課程提早結束了：" : "課程取消了：");
   }
   if (status > kLive) return;
   if (!call.Has("SELECT 1 FROM room WHERE schedule_id = :schedule_sn")) {
@@ -319,9 +272,9 @@ void SetStatus(Call& call) {
                              .type = RoomType::kSchedule,
                              .schedule = call.Get("schedule_sn")});
   }
-  if (begins) TellMembers(call, "開始上課了：", call.Get("schedule_sn"));
+  if (begins) TellMembers(call, "開始上課了：");
   if (former == kClosed && status == kUpcoming) {
-    TellMembers(call, "課程恢復了：", call.Get("schedule_sn"));
+    TellMembers(call, "課程恢復了：");
   }
   call.AnswerFields<Schedule>("SELECT start_time, book_time FROM schedule WHERE id = :schedule_sn");
   call.AnswerRecord<ChatSession>("session",
@@ -371,21 +324,23 @@ void SetAudioRoom(Call& call) {
   call.AnswerFields<Schedule>("SELECT audio_room_id, name FROM schedule WHERE id = :schedule_sn");
   call.AnswerList<Subscriber>("proxy_list",
                               "SELECT channel_id, uid, name, thumbnail FROM channel_member "
-                              "WHERE channel_id = :channel_sn AND is_proxy AND grant_status = 1");
+                              "WHERE channel_id = :channel_sn AND is_proxy "
+                              "AND grant_status = GrantStatus::kMember");
 }
 
-void AnswerSignUp(Call& call) {
-  call.AnswerRecord<ScheduleTicket>("ticket", "SELECT * FROM my_ticket WHERE id = :_new_id");
+void AnswerTicket(Call& call, const std::string& id) {
+  call.Set("_ticket", id);
+  call.AnswerRecord<ScheduleTicket>("ticket", "SELECT * FROM my_ticket WHERE id = :_ticket");
   call.AnswerFields<Schedule>(
       "SELECT signup_user_count FROM schedule_record WHERE id = :schedule_sn");
 }
 
 void SignUp(Call& call) {
-  RequireOffer(call, call.Get("schedule_sn"));
-  Call::Require(!call.Has("SELECT 1 FROM schedule s LEFT JOIN standing st "
-                          "ON st.channel_id = s.channel_id AND st.uid = asker() "
-                          "WHERE s.id = :schedule_sn AND subscriber_only "
-                          "AND NOT coalesce(st.may_read, 0)"),
+  const std::string& lesson = call.Get("schedule_sn");
+  RequireOffer(call, lesson);
+  Call::Require(!call.Has("SELECT 1 FROM schedule s WHERE id = :schedule_sn AND subscriber_only "
+                          "AND NOT EXISTS (SELECT 1 FROM reader "
+                          "WHERE channel_id = s.channel_id AND uid = asker())"),
                 kSubscribersOnly);
   Call::Require(
       !call.Has(
@@ -393,27 +348,18 @@ void SignUp(Call& call) {
       kOtherAppOnly);
   const std::string channel =
       call.FindText("SELECT channel_id FROM schedule WHERE id = :schedule_sn");
-  const int64_t price = Discount(
-      call, channel, call.FindNumber("SELECT price FROM schedule WHERE id = :schedule_sn"));
-  call.Set("_cost", std::to_string(price));
-  const std::string ticket = call.NewId();
-  call.Change(
-      "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, status) "
-      "VALUES (:_new_id, asker(), :schedule_sn, unixepoch(), @_cost, @_cost = 0)");
-  AnswerSignUp(call);
-  if (price > 0) call.Answer("url", OpenPayment(call, {.ticket = ticket, .price = price}));
+  const int64_t price = call.FindNumber("SELECT price FROM schedule WHERE id = :schedule_sn");
+  const Purchase purchase =
+      PlaceOrder(call, {.schedule = lesson, .schedule_price = Discount(call, channel, price)});
+  AnswerTicket(call, purchase.ticket);
+  if (!purchase.page.empty()) call.Answer("url", purchase.page);
 }
 
 void SignUpWithOtherApp(Call& call) {
-  TakeOtherPurchase(call, call.FindText("SELECT ex_app_id FROM schedule WHERE id = :schedule_sn"),
-                    call.FindText("SELECT ex_schedule_id FROM schedule WHERE id = :schedule_sn"),
-                    call.Get("schedule_sn"));
-  call.NewId();
-  call.Change(
-      "REPLACE INTO ticket (id, uid, schedule_id, create_time, status, valid_days) "
-      "SELECT :_new_id, asker(), id, unixepoch(), 1, valid_days FROM schedule "
-      "WHERE id = :schedule_sn");
-  AnswerSignUp(call);
+  const OtherPurchase purchase = FindOtherPurchase(
+      call, call.FindText("SELECT ex_app_id FROM schedule WHERE id = :schedule_sn"),
+      call.FindText("SELECT ex_schedule_id FROM schedule WHERE id = :schedule_sn"));
+  AnswerTicket(call, OpenClassWith(call, purchase, call.Get("schedule_sn")));
 }
 
 void GetSignupUsers(Call& call) {
@@ -425,7 +371,7 @@ void GetSignupUsers(Call& call) {
       ":channel_sn AS channel_id, 1 AS grant_status FROM ticket t JOIN user u ON u.uid = t.uid "
       "LEFT JOIN member m ON m.channel_id = :channel_sn AND m.uid = t.uid "
       "LEFT JOIN channel_person p ON p.channel_id = :channel_sn AND p.uid = t.uid "
-      "WHERE t.schedule_id = :schedule_sn AND t.status = 1) "
+      "WHERE t.schedule_id = :schedule_sn AND t.status = TicketStatus::kPaid) "
       "WHERE :filter = '' OR instr(fold(name), fold(:filter)) ORDER BY place "
       "LIMIT min(max(@max_users, 1), 1000) OFFSET @start_index");
   call.AnswerFields<Schedule>(
@@ -503,7 +449,7 @@ constexpr CallEntry kCalls[] = {
 
 }  // namespace
 
-const ServerArea& Schedules() {
+const ServerArea& Classes() {
   static constexpr ServerArea kArea{kTables, kViews, kCalls};
   return kArea;
 }

@@ -12,7 +12,7 @@ namespace {
 
 using testing::ElementsAre;
 
-class Schedules : public ChannelTest {
+class Classes : public ChannelTest {
  protected:
   // In half an hour, unless the fields say otherwise.
   std::string Plan(Fields fields = {}) {
@@ -26,7 +26,7 @@ class Schedules : public ChannelTest {
   }
 };
 
-TEST_F(Schedules, AVisitorHearsNothingMoreOfABlockedHost) {
+TEST_F(Classes, AVisitorHearsNothingMoreOfABlockedHost) {
   const std::string id = Plan();
   EXPECT_EQ(SignUp(stranger, id), 1);
   const auto cancel = [&] {
@@ -41,7 +41,7 @@ TEST_F(Schedules, AVisitorHearsNothingMoreOfABlockedHost) {
   EXPECT_EQ(cancel(), 0u);
 }
 
-TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
+TEST_F(Classes, AClassFromItsPlanToItsEnd) {
   const std::string id = Plan();
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/content_id"), id);
   EXPECT_EQ(StateOf(guest.Call("submitSchedule", {{"schedule_sn", id}, {"name", "x"}})), 10);
@@ -89,7 +89,7 @@ TEST_F(Schedules, AClassFromItsPlanToItsEnd) {
 }
 
 // Also when the teacher's client has no line to the others.
-TEST_F(Schedules, MembersSeeAtOnceThatAClassHasBegun) {
+TEST_F(Classes, MembersSeeAtOnceThatAClassHasBegun) {
   const std::string id = Plan();
   ChatConnection guests(server);
   ASSERT_TRUE(guests.LogIn(guest));
@@ -99,7 +99,7 @@ TEST_F(Schedules, MembersSeeAtOnceThatAClassHasBegun) {
   EXPECT_THAT(heard->body, testing::HasSubstr("<status>1</status>"));
 }
 
-TEST_F(Schedules, PreparingOpensTheRoomAndKeepsTheAudioRoom) {
+TEST_F(Classes, PreparingOpensTheRoomAndKeepsTheAudioRoom) {
   const std::string id = Plan({{"est_hours", "1"}});
   owner.Call("setScheduleAudioRoom", {{"schedule_sn", id}, {"audio_room_id", "voices"}});
   const DocNode prepared = owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", "0"}});
@@ -114,7 +114,7 @@ TEST_F(Schedules, PreparingOpensTheRoomAndKeepsTheAudioRoom) {
   EXPECT_NE(TextAt(seen, "schedule/book_time"), "") << "nobody signs up any more";
 }
 
-TEST_F(Schedules, TheServerStandsInForTheEncoder) {
+TEST_F(Classes, TheServerStandsInForTheEncoder) {
   const std::string id = Plan();
   const auto set_stream = [&](const char* status, const char* address = "") {
     return owner.Call("setLiveStreamStatus",
@@ -159,7 +159,7 @@ TEST_F(Schedules, TheServerStandsInForTheEncoder) {
   EXPECT_THAT(Fetch(server, recording), testing::HasSubstr("ftyp"));
 }
 
-TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
+TEST_F(Classes, AStreamFromElsewhereLeavesNoRecordingHere) {
   const std::string id = Plan();
   owner.Call("setLiveStreamStatus",
              {{"schedule_sn", id}, {"status", "1"}, {"play_url", "http://a/stream.m3u8"}});
@@ -169,7 +169,7 @@ TEST_F(Schedules, AStreamFromElsewhereLeavesNoRecordingHere) {
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"), "課程提早結束了：共讀第 5 章");
 }
 
-TEST_F(Schedules, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
+TEST_F(Classes, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
   const std::string id = Plan();
   EXPECT_EQ(SignUp(stranger, id), 1);
   for (const int minutes : {20, 30, 30}) {
@@ -190,7 +190,13 @@ TEST_F(Schedules, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
   EXPECT_THAT(list(stranger), testing::UnorderedElementsAre(moved, begun, cancelled));
 }
 
-TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
+TEST_F(Classes, EachNewClassHasItsOwnNotice) {
+  const std::string first = Plan(), second = Plan();
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "content_id"),
+              ElementsAre(second, first));
+}
+
+TEST_F(Classes, WhoIsRemovedGetsNoMoreOfTheStream) {
   const std::string id = Plan();
   EXPECT_EQ(SignUp(guest, id), 1);
   owner.Call("setLiveStreamStatus",
@@ -204,7 +210,7 @@ TEST_F(Schedules, WhoIsRemovedGetsNoMoreOfTheStream) {
   EXPECT_EQ(find_stream(), "");
 }
 
-TEST_F(Schedules, AFreeTicketOutlivesTheMembership) {
+TEST_F(Classes, AFreeTicketOutlivesTheMembership) {
   const TestClient visitor = TestClient::Register(server, "visitor@example.com");
   stranger.Call("joinChannel", {{"channel_sn", channel}});
   const std::string id = Plan();
@@ -224,7 +230,7 @@ TEST_F(Schedules, AFreeTicketOutlivesTheMembership) {
   EXPECT_EQ(read(stranger), 1);
 }
 
-TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
+TEST_F(Classes, MaterialsAreForThoseWhoComeToTheClass) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"price", "150"}});
   const DocNode sent = owner.Call(
@@ -238,7 +244,7 @@ TEST_F(Schedules, MaterialsAreForThoseWhoComeToTheClass) {
   EXPECT_EQ(TextAt(owner.Call("removeMaterial", {{"material_sn", material}}), "total_count"), "0");
 }
 
-TEST_F(Schedules, ATicketIsEnoughForTheClassRoomOfAPaidChannel) {
+TEST_F(Classes, ATicketIsEnoughForTheClassRoomOfAPaidChannel) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   channel = Create({{"name", "收費的"}, {"price", "199"}, {"is_public", "0"}});
   guest.Call("joinChannel", {{"channel_sn", channel}, {"join_answer", "想上課"}});
@@ -254,7 +260,7 @@ TEST_F(Schedules, ATicketIsEnoughForTheClassRoomOfAPaidChannel) {
               ElementsAre("老師好"));
 }
 
-TEST_F(Schedules, ATicketEndsWithWhatItDependsOn) {
+TEST_F(Classes, ATicketEndsWithWhatItDependsOn) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"subscriber_only", "1"}, {"valid_days", "1"}});
   ASSERT_EQ(SignUp(guest, id), 1);
@@ -279,7 +285,7 @@ TEST_F(Schedules, ATicketEndsWithWhatItDependsOn) {
   EXPECT_EQ(SignUp(guest, id), 5) << "another one can be bought, by subscribers";
 }
 
-TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOver) {
+TEST_F(Classes, WhatWasPaidForIsFoundUntilItsTimeIsOver) {
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "許庭瑜"}});
   const std::string id = Plan({{"price", "300"}, {"valid_days", "7"}});
   for (const TestClient& buyer : {guest, stranger}) ASSERT_EQ(SignUp(buyer, id), 1);
@@ -307,7 +313,7 @@ TEST_F(Schedules, WhatWasPaidForIsFoundUntilItsTimeIsOver) {
   EXPECT_FALSE(finds(guest));
 }
 
-TEST_F(Schedules, LongOnesPushNobodyElsesOutOfTheCalendar) {
+TEST_F(Classes, LongOnesPushNobodyElsesOutOfTheCalendar) {
   const std::string near = Plan();
   const std::string far = Plan({{"start_time", ValueText(AddSeconds(LocalTimeNow(), 86400 * 99))}});
   const std::string endless = Create({{"name", "聊不完"}});
@@ -323,7 +329,7 @@ TEST_F(Schedules, LongOnesPushNobodyElsesOutOfTheCalendar) {
   EXPECT_GT(shown.size(), 100u);
 }
 
-TEST_F(Schedules, BookingEnds) {
+TEST_F(Classes, BookingEnds) {
   const std::string past = ValueText(AddSeconds(LocalTimeNow(), -60));
   const std::string paid = Plan({{"price", "300"}, {"book_time", past}});
   EXPECT_EQ(SignUp(guest, paid), 10);
