@@ -89,11 +89,11 @@ void MakeViews(Database& database) {
 }
 
 void TellRoom(Work& work, const std::string& room, const std::string& sender, RelayType type,
-              const DocNode& what, const std::string& answered) {
+              const DocNode& what, const std::string& known_to) {
   auto relay = ComposeRelay(work.database, type, room, sender, what.WriteXml());
   work.database.set_asker(work.asker);
   if (!relay) return;
-  relay->answered = answered;
+  relay->known_to = known_to;
   work.after_commit.push_back([&chat = work.services.chat, room, sender, type, relay = *relay] {
     chat.SendToRoom(room, sender, type, relay);
   });

@@ -77,9 +77,9 @@ void RequireWord(Call& call, std::string_view statement, int refusal);
 
 // Tells a room's members what the sender has done, after the commit. Clients tell each other too,
 // but not while they have no line, nor when the sender has lost the right to it meanwhile. The
-// session with the token "answered" knows it from the answer to its call.
+// session with the token "known_to" has made the call, and needs no telling.
 void TellRoom(Work& work, const std::string& room, const std::string& sender, RelayType type,
-              const DocNode& what, const std::string& answered = {});
+              const DocNode& what, const std::string& known_to = {});
 // The same for all members of a channel.
 void TellChannel(Work& work, const std::string& channel, const std::string& sender, RelayType type,
                  const DocNode& what);

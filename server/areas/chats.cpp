@@ -309,11 +309,11 @@ void NotifyMentioned(Call& call) {
 }
 
 // Writes the chat down and tells the room of it. Returns its id.
-std::string Say(Work& work, const NewChat& chat, const std::string& answered = {}) {
+std::string Say(Work& work, const NewChat& chat, const std::string& known_to = {}) {
   const std::string id = AddChat(work.database, chat);
   DocNode info("chat_info");
   info.WriteField("id", id);
-  TellRoom(work, chat.room, chat.sender, RelayType::kChat, info, answered);
+  TellRoom(work, chat.room, chat.sender, RelayType::kChat, info, known_to);
   return id;
 }
 
@@ -405,10 +405,10 @@ void RequireMayChange(Call& call) {
       call.Has("SELECT 1 FROM chat_moderator WHERE chat_id = :chat_sn AND uid = asker()"));
 }
 
-void TellOfChat(Call& call, RelayType type) {
+void TellOfChat(Call& call, RelayType type, const std::string& known_to = {}) {
   DocNode chat("chat");
   chat.WriteField("chat_sn", call.Get("chat_sn"));
-  TellRoom(call, call.Get("session_sn"), call.asker, type, chat);
+  TellRoom(call, call.Get("session_sn"), call.asker, type, chat, known_to);
 }
 
 void RemoveChat(Call& call) {
@@ -516,6 +516,7 @@ constexpr CallEntry kCalls[] = {
            "UPDATE notification SET status = 1 WHERE uid = asker() AND status = 0 "
            "AND type IN (16, 17) AND content_id <= :chat_sn "
            "AND EXISTS (SELECT 1 FROM chat WHERE id = content_id AND room_id = :session_sn)");
+       TellOfChat(call, RelayType::kRead, call.Get("otp"));
      }},
     {"setChatSessionPinned", Caller::kSigned, MemberOf(kRoom),
      [](Call& call) { ChangeSeat(call, "is_pinned = @enabled <> 0"); }},

@@ -24,8 +24,8 @@ struct RelayBody {
   std::string speaker = {};
   // When it is for one person only, who may have been removed from the room.
   std::string target_uid = {};
-  // The session whose client has it from an answer.
-  std::string answered = {};
+  // The session whose client knows it: it has made the call.
+  std::string known_to = {};
 };
 
 // Builds the relay for a room's members. The client only names what happened; the content comes

@@ -397,7 +397,7 @@ void RelayServer::Deliver(const std::string& room, const std::string& uid, const
     if (login == logins_.end()) continue;
     const std::string& relay = gets_all(member) ? full : reduced;
     for (Connection* connection : login->second) {
-      if (connection == from || connection->token == body.answered) continue;
+      if (connection == from || connection->token == body.known_to) continue;
       connection->is_dead |= connection->waiting.size() > kMaxWaiting;
       if (connection->is_dead) continue;
       std::string message(1, static_cast<char>(Command::kMessage));

@@ -93,8 +93,8 @@ void Bots::OnChat(const BotEvent& event) {
   double time = 0;
   for (size_t i = 0; i < std::min(listeners.size(), kMaxReaders); ++i) {
     time += RandomSeconds(0.6, 2);
-    Later(time, [this, info, chat = event.chat, reader = listeners[i]] {
-      Read(info, chat, reader);
+    Later(time, [this, room = info.room, chat = event.chat, reader = listeners[i]] {
+      backend_.CallAs(reader, "setLastReadChat", {{"session_sn", room}, {"chat_sn", chat}});
       Vote(chat, reader);
     });
   }
@@ -135,12 +135,6 @@ std::vector<std::string> Bots::FindListeners(const ChatInfo& info, const std::st
     while (rows.Next()) listeners.emplace_back(rows.GetText(0));
   });
   return listeners;
-}
-
-void Bots::Read(const ChatInfo& info, const std::string& chat, const std::string& reader) {
-  backend_.CallAs(reader, "setLastReadChat", {{"session_sn", info.room}, {"chat_sn", chat}});
-  backend_.services().chat.SendToRoom(info.room, reader, RelayType::kRead,
-                                      "<chatread><chat_sn>" + chat + "</chat_sn></chatread>");
 }
 
 // For any option, if the chat announces a vote.

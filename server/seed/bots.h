@@ -42,7 +42,6 @@ class Bots {
   void Later(double seconds, std::function<void()> work);
 
   void OnChat(const BotEvent& event);
-  void Read(const ChatInfo& info, const std::string& chat, const std::string& reader);
   void Vote(const std::string& chat, const std::string& member);
   void Answer(const ChatInfo& info, const std::string& chat, const std::string& member);
   void Greet(const std::string& newcomer);

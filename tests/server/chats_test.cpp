@@ -236,6 +236,33 @@ TEST_F(Chats, WhoeverHasBlockedTheSenderHasNotReadIt) {
   }
 }
 
+TEST_F(Chats, WhoWasOffTheLineHearsOfAReaderOnceTheMarkIsStored) {
+  const int read = static_cast<int>(RelayType::kRead), like = static_cast<int>(RelayType::kLike);
+  stranger.Call("joinChannel", {{"channel_sn", channel}});
+  stranger.Call("blockUser", {{"target_uid", guest.uid}});
+  const std::string id = TextAt(Send(owner, "收到嗎？"), "chat_info/id");
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  guests.Say(room, read, "<chatread><chat_sn>" + id + "</chat_sn></chatread>");
+  ASSERT_TRUE(guests.Join(room));  // by now it has been told
+
+  ChatConnection owners(server), strangers(server);
+  ASSERT_TRUE(owners.LogIn(owner) && strangers.LogIn(stranger));
+  guest.Call("setLastReadChat", {{"session_sn", room}, {"chat_sn", id}});
+  const auto mark = owners.HearOf(read);
+  ASSERT_TRUE(mark) << "their program may not have heard it before";
+  EXPECT_EQ(mark->sender, guest.uid);
+  EXPECT_THAT(mark->body, HasSubstr("<chat_sn>" + id + "</chat_sn>"));
+
+  // Neither whoever has blocked the reader nor the reader's own program hears it.
+  owners.Say(room, like, "<like><emoji_id>1</emoji_id></like>");
+  for (ChatConnection* other : {&strangers, &guests}) {
+    std::optional<ChatConnection::Message> heard;
+    while ((heard = other->Hear()) && heard->type != like) EXPECT_NE(heard->type, read);
+    EXPECT_TRUE(heard);
+  }
+}
+
 TEST_F(Chats, StrangersAndMutedMembersAreKeptOut) {
   EXPECT_EQ(StateOf(Send(stranger, "spam")), 10);
   EXPECT_EQ(StateOf(stranger.Call("getChatList", {{"session_sn", room}})), 10);
