@@ -290,6 +290,7 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
   if (std::exchange(may_offer_, false)) {
     AppNotification::GetInstance().DownloadToFile(address, name);
   }
+  if (const auto callback = on_no_page; callback && origin_.empty()) callback();
 }
 
 // Until a page is committed the window shows the one before, whatever address is asked for. None is

@@ -51,6 +51,8 @@ class WebPage {
   std::function<void()> on_title_changed;
   // Without it, a page that can't be loaded gives way to one that offers to try again.
   std::function<void()> on_load_failed;
+  // The first address was a file, which is offered for saving: there is no page to show.
+  std::function<void()> on_no_page;
   void OnLoadFailed(const std::string& address, TextId<0> reason);
   // Offers a file for saving: one for each press, and one for each address that the program opens.
   void OfferDownload(const std::string& address, const std::string& name);

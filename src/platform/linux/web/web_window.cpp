@@ -7,6 +7,7 @@ namespace quorli {
 WebWindow::WebWindow(std::function<void()> on_close, WebKitWebContext* context, const Rect& rect)
     : overlay(), page((ShowFrame(rect), context)) {
   overlay.SetContent(page.widget());
+  page.on_no_page = on_close;
   overlay.on_close_requested = std::move(on_close);
   overlay.on_back_requested = [this] {
     if (page.GoBack()) return;

@@ -235,6 +235,24 @@ TEST_F(WebViewDialogTest, FilesAreOfferedAndNeverSavedUnasked) {
   RemoveServices();
 }
 
+TEST_F(WebViewDialogTest, AFileLeavesNoWindowUnlessAPageIsThere) {
+  std::vector<std::string> offers;
+  AppNotification::Install(std::make_unique<OfferedFiles>(offers));
+  site_.Add("/lesson.zip", "PK", "application/zip");
+  site_.Add("/page", Link("target=_blank href=/lesson.zip"));
+  dialog_.OpenUrl(site_.Address("/lesson.zip"));
+  EXPECT_TRUE(session_.WaitUntil([&] { return offers.size() == 1; }));
+  EXPECT_FALSE(GtkHost::HasWindow());
+
+  dialog_.OpenUrl(site_.Address("/page"));
+  EXPECT_TRUE(ClickUntil(300, 500, [&] { return offers.size() == 2; }));
+  EXPECT_TRUE(GtkHost::HasWindow());
+  dialog_.OpenUrl(site_.Address("/lesson.zip"));
+  EXPECT_TRUE(session_.WaitUntil([&] { return offers.size() == 3; }));
+  EXPECT_TRUE(GtkHost::HasWindow());
+  RemoveServices();
+}
+
 TEST_F(WebViewDialogTest, APageOffersOneFileForEachClick) {
   std::vector<std::string> offers;
   AppNotification::Install(std::make_unique<OfferedFiles>(offers));
