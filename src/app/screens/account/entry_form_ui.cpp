@@ -5,9 +5,12 @@
 
 namespace quorli {
 
-void EntryFormUI::SignInAndLeave(AuthType type) {
-  GetGameCenter()->ResetSession();
-  Await(SignInWithKept(type), [this](const Reply&) {
+void EntryFormUI::SignInAndLeave(AuthType type, const std::string& otp) {
+  GameCenter& store = *GetGameCenter();
+  store.ResetSession();
+  const CallHandle call =
+      type == AuthType::kToken ? store.signIn(type, store.GetUid(), otp) : SignInWithKept(type);
+  Await(call, [this](const Reply&) {
     FinishWith(DialogResult::kOk);
     SetVisible(false);
   });

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "app/core/screen/form_ui.h"
 
 namespace quorli {
@@ -10,8 +12,9 @@ enum class AuthType : int32_t;
 // so that they see at once what comes next.
 class EntryFormUI : public FormUI {
  protected:
-  // The form closes with kOk when the server has answered, whatever it says.
-  void SignInAndLeave(AuthType type);
+  // The form closes with kOk when the server has answered, whatever it says. For kToken, `otp` is
+  // the token of the session that the user came in by.
+  void SignInAndLeave(AuthType type, const std::string& otp = "");
 };
 
 }  // namespace quorli

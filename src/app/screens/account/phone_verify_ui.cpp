@@ -80,7 +80,7 @@ void PhoneVerifyUI::SendCode() {
           const bool says_nothing = !reply.answered() || reply.Is(CommonRefusal::kTooMany);
           if (says_nothing) return Tell(ExplainFailure(reply));
           if (!reply.ok()) return Tell(Text::WrongCode);
-          Tell(Text::PhoneVerified, [this] { SignInAndLeave(GetGameCenter()->auth_type()); });
+          Tell(Text::PhoneVerified, [this] { SignInAndLeave(GetGameCenter()->auth_type(), otp_); });
         });
 }
 

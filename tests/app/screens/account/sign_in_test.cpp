@@ -266,6 +266,27 @@ TEST_F(SignInTest, ANewcomerProvesAPhoneNumberAndIsIn) {
   EXPECT_TRUE(MainFrameUI::Get());
 }
 
+// The program was killed while it asked for the number.
+TEST_F(SignInTest, WhoProvesAPhoneNumberInALaterRunIsIn) {
+  store_.newAccount(AuthType::kMember, "me@example.com", "secret12", "me", /*test=*/false);
+  server_.Answer("newAccount", R"("user_sn":"1000000001","otp":"kept")");
+  Open<LoginSelectUI>();
+  Answer("signIn", Session(R"("is_verified":0,"is_nimbra_member":1)"));
+  stage_.Wait(1);
+  Do("type=0912345678");
+  Do("key=enter");
+  Answer("verifyPhone");
+  Do("key=enter");
+  Do("type=111111");
+  Do("key=enter");
+  Answer("verifyPhone");
+  EXPECT_EQ(ReadMessage(), GetText(Text::PhoneVerified));
+  stage_.Wait(1);
+  EXPECT_EQ(Sent("signIn", "token"), "otp1");
+  Answer("signIn", Session());
+  EXPECT_TRUE(MainFrameUI::Get());
+}
+
 TEST_F(SignInTest, WhoDoesNotVerifyIsBackAtTheForm) {
   OpenLoginForm();
   for (const char* step : {"type=me@example.com", "key=enter", "type=secret12", "key=enter"}) {
