@@ -203,7 +203,9 @@ CallHandle Outbox::Remove(const OutboxAddress& from, const std::string& id) {
 
 bool Outbox::IsEmpty() const {
   return std::ranges::none_of(messages_, [this](const RefPtr<OutgoingMessage>& message) {
-    return store_.channels.FindById(message->address.channel_id) != nullptr;
+    const OutboxAddress& to = message->address;
+    const bool is_room_gone = to.kind == Kind::kRoom && store_.IsRoomGone(to.id);
+    return store_.channels.FindById(to.channel_id) && !is_room_gone;
   });
 }
 

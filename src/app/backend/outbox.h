@@ -90,7 +90,7 @@ class Outbox {
   // Both act on the message's unsent parts as well. The handle is like that of Send.
   CallHandle Retry(OutgoingMessage& message);
   void Cancel(const OutgoingMessage& message);
-  // What waits for the user's return to a channel doesn't count.
+  // What waits for a channel or a room that the user doesn't have any more doesn't count.
   bool IsEmpty() const;
   // Whether photos or other files are on their way, uploaded or not.
   bool IsSendingFiles() const;

@@ -38,6 +38,7 @@ void Store::ResetUserData() {
   payee = nullptr;
   summary = nullptr;
   drafts.clear();
+  has_all_rooms = false;
   user_cache_.clear();
   blocked_uids_.clear();
 }

@@ -49,6 +49,7 @@ class Store {
 
   // Chats.
   GCArray<ChatSession> chat_sessions{60};
+  bool has_all_rooms = false;  // whether the server has said by now which ones there are
   GCArray<ChatSession> public_chat_sessions;
   GCArray<Chat> chat_search;
   GCArray<ChatFxEvent> chat_effects{590};
@@ -113,6 +114,9 @@ class Store {
   RefPtr<ChatFxEvent> FindChatFxForText(std::string_view text) const;
   // They and what was said there are to be fetched anew.
   void RefreshRooms();
+  // A class's room goes with the class, others with the user's membership. What was to be sent
+  // there is kept, in case it comes back.
+  bool IsRoomGone(std::string_view id) const;
 
   // Classes.
   // Returns the class that the user can watch now, or else the next one.

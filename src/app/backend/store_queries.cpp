@@ -54,6 +54,10 @@ RefPtr<ChatFxEvent> Store::FindChatFxForText(std::string_view text) const {
   });
 }
 
+bool Store::IsRoomGone(std::string_view id) const {
+  return has_all_rooms && !chat_sessions.FindById(id);
+}
+
 void Store::RefreshRooms() {
   chat_sessions.MakeDue();
   for (const RefPtr<ChatSession>& room : chat_sessions) {

@@ -27,6 +27,7 @@ CallHandle getChatSessionList(GameCenter& store, const Channel* channel) {
                  [=, &store](Answer& answer) {
                    store.chat_sessions.MergeFromNode(answer.node, "session_list",
                                                      /*keep=*/!channel_id.empty());
+                   store.has_all_rooms |= channel_id.empty();
                    for (const DocNode& node : answer.node.children()) {
                      ChatSession answered;
                      answered.ReadNode(node);

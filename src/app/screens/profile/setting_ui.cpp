@@ -1,5 +1,6 @@
 #include "app/screens/profile/setting_ui.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -143,7 +144,10 @@ void SettingUI::FillRoot() {
 
   BeginGroup();
   Add(Text::SignOut, "logout", [this, &store] {
-    const bool has_sent_all = store.outbox().IsEmpty() && store.drafts.empty();
+    const bool has_sent_all =
+        store.outbox().IsEmpty() && std::ranges::all_of(store.drafts, [&](const auto& draft) {
+          return store.IsRoomGone(draft.first);
+        });
     has_sent_all ? SignOut() : ConfirmLoss(Text::AskSignOut, SignOut);
   });
   if (store.IsTestUser()) {

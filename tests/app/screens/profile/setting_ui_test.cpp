@@ -1,5 +1,6 @@
 #include "app/screens/profile/setting_ui.h"
 
+#include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -211,6 +212,32 @@ TEST_F(SettingTest, AsksBeforeDraftsAreLost) {
   EXPECT_THAT(listener_.ends, IsEmpty());
   Do("click=YesButton");
   EXPECT_THAT(listener_.ends, ElementsAre(SessionEnd::kByUser));
+}
+
+TEST_F(SettingTest, DoesNotAskForWhatWasWrittenInARoomThatIsGone) {
+  const auto channel = MakeRef<Channel>();
+  channel->id = "7";
+  store_.channels.Add(channel);
+  const OutboxAddress room{.channel_id = "7", .id = "70"};
+  store_.outbox().Send(room, {{room.MakeRecord()}});
+  store_.drafts["70"] = {"明天幾點"};
+  const struct {
+    const Channel* fetched;
+    const char* rooms;
+    bool asks;
+  } cases[] = {
+      {channel.get(), R"([{"id":"71"}])", true},  // the others may still come
+      {nullptr, R"([{"id":"70"},{"id":"71"}])", true},
+      {nullptr, R"([{"id":"71"}])", false},
+  };
+  for (const auto& [fetched, rooms, asks] : cases) {
+    getChatSessionList(store_, fetched);
+    Answer("getChatSessionList", std::string(R"("session_list":)") + rooms);
+    Tap(GetText(Text::SignOut));
+    EXPECT_EQ(listener_.ends.empty(), asks) << rooms;
+    if (asks) Do("click=NoButton");
+    stage_.Wait(1);
+  }
 }
 
 }  // namespace
