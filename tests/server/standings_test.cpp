@@ -114,7 +114,7 @@ class Standings : public ChannelTest {
     }
   }
 
-  // Each right has several signs. A capital letter stands for one of which only some are there.
+  // Tests each right in several ways. A capital letter: only some of them succeeded.
   std::string FindRights(const TestClient& person) {
     std::string rights;
     const auto add = [&](char right, const std::vector<bool>& signs) {

@@ -69,8 +69,8 @@ void ApiClient::AddChecksum(HTTPRequest& request) const {
 
 bool ApiClient::Send(RefPtr<HTTPRequest> request, bool busy, AnswerHandler handler) {
   if (!request) return false;
-  // On a worker: the answer is only read there. The request lets go of the handler, whose reply may
-  // come to hold the request.
+  // This runs on a worker, which only reads the answer. The request lets go of the handler, whose
+  // reply may come to hold the request.
   request->SetCallback([self = self_, handler = std::move(handler)](HTTPRequest& done) mutable {
     const auto answer = std::make_shared<Answer>();
     answer->request = RefPtr(&done);
@@ -137,7 +137,7 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     }
     answer.data = call.data;
     const bool is_denied = answer.state == static_cast<int>(CommonRefusal::kNotAllowed);
-    // The user may have seen it before. What the store itself keeps up to date is of all channels.
+    // Drop what the user may no longer see. Lists with a lifetime are of all channels, and stay.
     if (is_wanted && is_denied && call.list->lifetime == 0) call.list->Clear();
     const bool is_taken = call.traits & kAnyState ? answer.is_valid : answer.Succeeded();
     if (apply && is_taken) apply(answer);
@@ -152,7 +152,7 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   const std::string& subject = saved_form_ ? *saved_form_ : call.subject;
   EndOlder(subject, handle);
   const std::shared_ptr<Change> doubtful = TakeDoubtful(key, question);
-  // What a form that was left has made may be there. The user hears of it before making another.
+  // A form that was left may have been saved after all. That is settled before another is made.
   if (form_key_ && key.empty() && !doubtful && HurryDoubtful(call.name)) {
     return CallHandle::Done(Reply::kHeldBack);
   }
@@ -163,8 +163,8 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     request->header_text += "\nEdition: " + std::to_string(++edition_);
   }
   if (saved_form_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
-  // A silent line is soon left for another one. But the last part of a file may be under way for
-  // long after it was handed over.
+  // A silent connection is soon given up for another one. Not with files: their last part may be
+  // under way for long after it was handed over.
   if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
   const auto change = std::make_shared<Change>(Change{
       std::string(call.name), key, question, subject, call.traits & kSession ? otp_ : std::string(),
@@ -186,7 +186,8 @@ bool ApiClient::SendOnce(const RefPtr<HTTPRequest>& request, AnswerHandler handl
   return StartChange(change, /*busy=*/false);
 }
 
-// Asked again, a change in doubt keeps its key. Null when there is none.
+// Takes out the change in doubt that a new call repeats, and whose key it keeps. Null when there is
+// none.
 std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& key,
                                                            const std::string& question) {
   const auto same = std::ranges::find_if(changes_, [&](const auto& c) {
@@ -198,7 +199,8 @@ std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& ke
   return found;
 }
 
-// Asks at once what has become of such a call. False when that is known, or can't be asked.
+// Asks at once what has become of a call of that name that is in doubt. False when there is none,
+// or it can't be asked about.
 bool ApiClient::HurryDoubtful(std::string_view call) {
   const auto found = std::ranges::find_if(changes_, [&](const auto& c) {
     return c->is_in_doubt && c->call == call && c->CanBeAskedAbout();
@@ -245,7 +247,7 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
     return;
   }
   std::erase(changes_, change);
-  // The user may have pressed a button of something that isn't there any more.
+  // The lists may still show what is gone.
   const bool is_gone = change->is_told && answer.state == static_cast<int>(CommonRefusal::kGone);
   if (answer.is_repeated || is_gone) {
     ForEachList([](auto& list) { list.MakeDue(); });
@@ -334,7 +336,7 @@ CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiPara
   list.countdown = list.lifetime;
   const std::string question = Describe(call, params);
   const CallHandle running = list.call.Get();
-  // Who waits isn't held up by what the program does by the way.
+  // A call that somebody waits for isn't held up by one in the background.
   const bool is_soon = !list.in_background || IsInBackground(call);
   if (running && is_soon) {
     return question == list.question ? running : FillLater(list, call, params, std::move(apply));

@@ -104,15 +104,16 @@ class ApiClient : public Store {
   // Makes a call that saves what the last answer has brought, with the user's changes. The server
   // refuses it when others have saved the same record since. The form is the call's subject.
   CallHandle SaveFetched(const std::string& form, const std::function<CallHandle()>& save);
-  // An old change must not come behind a newer one with the same subject. It ends with that one.
+  // Older changes with that subject aren't sent any more, since they would undo the newer one. They
+  // end with its reply.
   void EndOlder(const std::string& subject, const CallHandle& newer);
-  // Makes a call that makes or buys something once, however often it is made with this key, which
-  // is empty at first. With other words it changes what an earlier one has made. A new key has to
-  // wait until it is known what has become of the same call with another one.
+  // Makes a call that makes or buys one thing, however often it is made with this key, which is
+  // empty at first. With other parameters it changes that thing. With an empty key it is held back
+  // while another call of the same name is in doubt.
   CallHandle AskOnce(std::string& key, const std::function<CallHandle()>& ask);
 
-  // The user has thought better of the change with that name. It isn't sent again. If it turns out
-  // to be done, `undo` gets what its call would have given.
+  // The user has cancelled the change with that key, so it isn't sent again. If it turns out to be
+  // done, `undo` gets the reply that its call would have had.
   void StopChange(const std::string& key, std::function<void(const Reply&)> undo);
 
   // Builds a call's request. It has the parameters in this order: who asks, the call's own,
@@ -136,7 +137,8 @@ class ApiClient : public Store {
   // Call it once a frame: it sends the changes again that have got no answer.
   void SendChangesAgain();
   void DropChanges();
-  // What a guest has asked for is no business of whoever signs in, such as another new account.
+  // Forgets changes in doubt from before anybody was signed in, such as another new account. They
+  // are no business of whoever signs in.
   void DropGuestChanges();
 
   // Checks the answer, and hands it over.
@@ -147,7 +149,7 @@ class ApiClient : public Store {
   std::string otp_;                // the session's token
   std::string key_;                // for checksums; never sent
   bool is_in_background_ = false;  // while the program asks for something by itself
-  int standing_changes_ = 0;       // of the user, in any channel
+  int standing_changes_ = 0;       // how often the user's standing in any channel has changed
   bool are_screens_due_ = false;   // to ask again for the lists that only they ask for
 
  private:
@@ -179,7 +181,7 @@ class ApiClient : public Store {
   double server_time_heard_ = 0;             // when that came, by ClockSeconds
   const std::string* saved_form_ = nullptr;  // while SaveFetched makes its call
   std::string* form_key_ = nullptr;          // while AskOnce makes its call
-  int64_t edition_ = 0;                      // of what forms make
+  int64_t edition_ = 0;                      // tells the server a form's change from a repetition
   // Empty once the store is gone, for answers that come later.
   const std::shared_ptr<ApiClient*> self_;
 };

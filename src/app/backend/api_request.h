@@ -58,20 +58,19 @@ struct ApiCall {
   CallTraits traits = kMember;
   UIEventId event{};   // tells the screens that the answer has come, with its state; 0 for none
   std::any data = {};  // of the event, unless the answer brings better
-  // For changes. The name under which the server remembers what it has answered; one is made when
-  // it is empty.
+  // For changes: the key under which the server remembers its answer. One is made when it is empty.
   std::string key = {};
   // What the change sets, when the user may set it anew before the answer is there. An older one
   // isn't sent again then, since it would undo the newer.
   std::string subject = {};
   HTTPRequest::UploadProgress on_progress = {};
-  // What the answer is read into. One that is older than the last change there would undo it, so
-  // the call is made again. But whoever waits for it doesn't wait for ever.
+  // The list that the answer is read into. An answer from before the list's last change would undo
+  // that, so the call is made again. Its handle ends after so many tries in any case.
   ListFilling* list = nullptr;
   int tries = 5;
 };
 
-// Returns a name for a change, which nobody else will give to another.
+// Returns a new key for a change, which no other change ever has.
 std::string MakeCallKey();
 
 // A parameter of a call, in the form that the server reads.
@@ -94,7 +93,7 @@ class ApiParam {
   static ApiParam IfAny(std::string_view name, const std::string& value) {
     return ApiParam(name, value, Kind::kOptional);
   }
-  // Prices move. With another one it is still the same purchase.
+  // Prices move: a call with another one still asks for the same purchase.
   static ApiParam Price(std::string_view name, float price, int decimals = 6) {
     ApiParam param(name, price, decimals);
     param.kind_ = Kind::kPrice;
@@ -138,9 +137,9 @@ struct Answer {
   DocNode node;
   int state = 0;          // as the server says; 0 when nothing came that can be read
   bool is_valid = false;  // it answers this request, and the user who sent it
-  // It was given before: others may have changed since what it brings.
+  // The server has given this answer before, so it may be outdated.
   bool is_repeated = false;
-  // None has come, and the request is sent again while the user waits.
+  // No answer has come, and the request is sent again while the user waits.
   bool is_awaited = false;
   std::any data;  // for the call's event
 };

@@ -87,13 +87,13 @@ std::string KeepField(const OwnPicture&, const Record& opened, const Record& cur
   return {};
 }
 
-// Nobody edits who somebody is.
+// Editors never change whom a record names.
 template <class Record, class Owner>
 std::string KeepField(const Person<Owner>&, const Record&, const Record&, Record&) {
   return {};
 }
 
-// What the user has left as it was becomes as it is now.
+// Fields that the user hasn't changed take their current value.
 template <class Record>
 std::string KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft) {
   std::string replaced;
@@ -147,15 +147,15 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
     SendOnTop(opened, draft, fetch, find, send, busy, tries - 1).Then(finish);
   };
   WaitFor(fetch(), busy, [=](const Reply& fetched) {
-    // Whoever waits for it decides themselves whether to try again.
+    // A user who waits for it decides themselves whether to try again.
     if (!fetched.answered()) return busy || tries == 0 ? outcome.Finish({}) : begin_again();
     T record = draft;
-    // Without a stored one, the server says what has become of it.
+    // If the record is no longer stored, the server says why.
     if (const auto stored = find()) {
       const Reply reply = TakeOver<T>(opened, LeaveOutDrafts<T>(opened, *stored), record);
       if (!reply.ok()) return outcome.Finish(reply);
     }
-    // Somebody else may be faster, but not for ever.
+    // The server refuses it when others have saved the record since, but not the last try.
     const CallHandle save =
         tries > 0 ? GetGameCenter()->SaveFetched(opened.form_key, [&] { return send(record); })
                   : send(record);
@@ -195,7 +195,7 @@ CallHandle SaveChanges(Opened<Channel>& opened, const Channel& draft) {
       [&store](const Channel& channel) {
         const bool is_new = channel.id.empty();
         if (is_new || store.channels.FindById(channel.id)) return submitChannel(store, channel);
-        // Whoever was removed may be back when the call arrives. It would bring back old values.
+        // Not sent: if the user is let in again meanwhile, this draft would bring back old values.
         return CallHandle::Done(static_cast<int64_t>(CommonRefusal::kGone));
       });
 }

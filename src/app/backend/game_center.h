@@ -143,7 +143,8 @@ class GameCenter : public ApiClient {
   bool SendLikeEmoji(const std::string& session_id, int32_t emoji_id);  // false without a line
   void SendViewerPresence(const std::string& session_id, const std::string& schedule_id,
                           bool watching);
-  // The server has written down a chat of the user. The second form takes an answer's node.
+  // Tells the other members of a chat that the server has stored. The second form takes an answer's
+  // node.
   void RelayChat(const std::string& session_id, const Chat& chat);
   void RelayChat(const DocNode& chat);
 
@@ -208,7 +209,7 @@ class GameCenter : public ApiClient {
   void RefreshDueList(float seconds);
   // Fetches all that relays keep current, for who has been out of touch.
   void RefreshRelayed();
-  // Fetches anew what the server answers to each as they may see it.
+  // Fetches anew what depends on the user's standings, once one of them has changed.
   void FollowStandings(float seconds);
   void ConnectMessenger();
   bool IsInTouch() const;  // with the chat server

@@ -213,7 +213,7 @@ bool Outbox::IsSendingFiles() const {
   return std::ranges::any_of(messages_, [this](const RefPtr<OutgoingMessage>& message) {
     const ContentType type = message->record->type;
     const bool is_file = type != ContentType::kText && type != ContentType::kSticker;
-    // Others may wait for one that has failed.
+    // Files that wait behind a failed message aren't on their way.
     return is_file && !message->HasFailed() &&
            std::ranges::any_of(GetMessages(message->address), &OutgoingMessage::IsUnderWay);
   });
@@ -251,8 +251,8 @@ bool Outbox::IsFirstOfWhole(const OutgoingMessage& message) const {
   return GetUnsentOfWhole(message).front() == &message;
 }
 
-// Others get a message whole and at once, so its files come first. A post lacks none of them; of a
-// chat the others go on without the one that has failed.
+// A message appears whole, so its files are uploaded first. A post waits for all of them; a chat
+// goes on without those that have failed.
 bool Outbox::IsHeldBack(const OutgoingMessage& message) const {
   if (message.HasFiles()) return false;
   const bool lacks_files =
@@ -280,7 +280,7 @@ void Outbox::VisitStored(const OutboxAddress& address, const Visit& visit) const
 
 // --- Sending ---
 
-// Every change ends here.
+// Sends what can go to that address next. Every change of the outbox ends with it.
 void Outbox::SendNext(const OutboxAddress& address) {
   const std::vector<RefPtr<OutgoingMessage>> messages = GetMessages(address);
   bool is_busy = std::ranges::any_of(messages, &OutgoingMessage::IsUnderWay);
@@ -362,7 +362,8 @@ void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
 }
 
 void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
-  // Under its name it arrives once, and those behind it wait, so that all arrive in order.
+  // It is sent again with the same key, so it arrives once. Those behind it wait, so that all
+  // arrive in order.
   if (reply.in_doubt() && store_.IsSignedIn()) {
     message.state_ = State::kWaiting;
     message.failure_ = reply;
@@ -395,7 +396,7 @@ void Outbox::FollowUpPost(const OutgoingMessage& message, const std::string& id)
   const RefPtr<Post> stored = store_.FindPost(id);
   if (!stored) return;
   KeepPicture(*message.record, *stored);
-  // When it was found with its channel's.
+  // It may have been found in its channel's list only.
   if (!store_.posts.FindById(id)) store_.posts.Add(stored);
 }
 
@@ -404,7 +405,7 @@ void Outbox::Deliver(OutgoingMessage& message, const std::string& id) {
   const auto next = messages_.erase(std::ranges::find(messages_, kept));
   for (const RefPtr<OutgoingMessage>& later : std::ranges::subrange(next, messages_.end())) {
     if (later->root == kept && later->IsWaitingForRoot()) later->record->root_id = id;
-    // It replaces the user's own words.
+    // Later changes of the same post start from this one.
     if (later->opened && later->record->id == id) later->opened = message.record;
   }
   if (!message.outcome_ || !GetUnsentOfWhole(message).empty()) return;
@@ -415,7 +416,7 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   message.state_ = State::kFailed;
   message.failure_ = reply;
   if (reply.answered()) {
-    message.key_ = MakeCallKey();  // to the same name the server would repeat its refusal
+    message.key_ = MakeCallKey();  // with the same key the server would repeat its refusal
     // The user may have been muted, or a subscription has ended.
     store_.channels.MakeDue();
     store_.chat_sessions.MakeDue();
@@ -447,7 +448,7 @@ void Outbox::TakeOutArrived(const OutboxAddress& fetched) {
     if (id.empty() || !Contains(*message)) continue;
     const RefPtr<ChatSession> room = store_.chat_sessions.FindById(address.id);
     const RefPtr<Chat> chat = room ? room->FindChat(id) : nullptr;
-    if (chat) store_.RelayChat(room->id, *chat);  // nobody has told the others
+    if (chat) store_.RelayChat(room->id, *chat);  // the others may not have it
     OnSent(*message, {1, id});
     SendNext(address);
   }

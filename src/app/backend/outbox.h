@@ -74,7 +74,7 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
 
 // Uploads and sends what the user has written, whichever screen is shown. Messages to one address
 // go one after the other, so that they arrive in order. They stay until the server has them or the
-// user cancels them, also over a restart. Each keeps the name under which it is sent, so nothing is
+// user cancels them, also over a restart. Each keeps the key under which it is sent, so nothing is
 // there twice. What arrives although it was cancelled on its way is removed.
 //
 // Every change posts the "list changed" event of the address's kind, with value 1 and no data.

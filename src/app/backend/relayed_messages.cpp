@@ -1,5 +1,5 @@
-// What other members' doings change here. Bodies come from other people: they are read by what may
-// be relayed, and those that don't fit what is known here change nothing.
+// Applies what other members have done. Nobody vouches for a body: only fields that may be relayed
+// are read, and what doesn't fit the known records is ignored.
 
 #include <string>
 #include <string_view>
@@ -115,7 +115,7 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
     if (session->type == SessionType::kOwnerRoom && !chat->blocked) session->is_hidden = false;
     session->AddChat(chat);
   }
-  // The server's answer renames whoever looks different now.
+  // A relay can't rename anybody: if the sender's name or picture is new, the server is asked.
   const DocNode* const person = body.Find("sender");
   if (person && (TextOf(*person, "name") != chat->sender->name ||
                  TextOf(*person, "thumbnail") != chat->sender->thumbnail)) {

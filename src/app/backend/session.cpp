@@ -12,7 +12,7 @@ namespace {
 
 HTTPRequest::Fault FindFault(const HTTPRequest& request) {
   constexpr int kTooManyRequests = 429;
-  // Somebody else's server answers as well, but not to our calls.
+  // Another server replies as well, but not with our answers.
   const bool is_whole = request.status() == HTTPRequest::Status::kDone;
   const bool is_another = (request.http_code == 200 && is_whole) ||
                           (request.http_code / 100 == 4 && request.http_code != kTooManyRequests);
@@ -97,7 +97,7 @@ void GameCenter::OnSignInAnswered(const Answer& answer, const std::string& aid,
   }
 }
 
-// Whoever waits for the sign-in finds that state.
+// Sets the state first, for whoever waits for the sign-in.
 void GameCenter::EndSignIn(SessionState state) {
   session_state_ = state;
   const CallHandle outcome = std::exchange(sign_in_, {});

@@ -46,7 +46,7 @@ void Store::ResetUserData() {
 void Store::SortAndLinkSchedules() {
   SortLatestFirst(schedules, &Schedule::start_time);
   for (const RefPtr<Schedule>& schedule : schedules) {
-    // Without one it keeps what came with it, if the user doesn't have the channel.
+    // A class of a channel that the user doesn't have keeps the channel that came with it.
     const RefPtr<Channel> channel = channels.FindById(schedule->channel_id);
     if (channel) schedule->channel = channel;
     schedule->room = FindScheduleChatSession(schedule->id);

@@ -291,7 +291,7 @@ TEST_F(ChangesTest, AFileIsSentAgainAfterAnInterruption) {
   EXPECT_EQ(state_, 1);
 }
 
-// Nor does anybody know what was done by a server that doesn't remember.
+// A server that forgets its answers can't be asked what was done.
 TEST_F(StoreTest, AServerWithoutNamesIsAskedOnce) {
   SignIn();
   int64_t state = -7;

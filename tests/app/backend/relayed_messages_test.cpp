@@ -225,7 +225,8 @@ TEST_F(RelayedMessagesTest, BlockedPeopleDontSpeakInTheListOfRooms) {
   store_->ApplyBlockedUsers();
   EXPECT_EQ(room()->unread_count, 1);
 
-  // Of four unread chats the server counts three, and has three more by then.
+  // Of the seven chats behind the read mark the server counts three: the user doesn't see the
+  // others.
   getChatSessionList(*store_, nullptr);
   server_.Answer("getChatSessionList",
                  R"("session_list":[{"id":"20","last_chat_seq":8,"last_read_seq":1,)"

@@ -103,7 +103,8 @@ TEST_F(StoreUpdateTest, AsksWhoIsBlockedAfterAChange) {
   EXPECT_TRUE(room()->chat_list.is_outdated) << "what they have recalled may still be there";
 }
 
-// Whatever tells of it, and also when something was asked for before that.
+// Whether a relay or an answer tells of the change. Answers to what was asked before it don't
+// count.
 TEST_F(StoreUpdateTest, WhatTheUserMaySeeIsFetchedAnewWhenTheirStandingChanges) {
   SignIn("7");
   store_->channels.ReadNode(

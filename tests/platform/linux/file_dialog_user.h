@@ -22,7 +22,7 @@ class FileDialogUser {
   void Type(const std::string& path);
   // Whether the file that has that name already may be replaced.
   void AnswerQuestion(bool yes);
-  // As in a game: Enter, keys that move, and clicks on the button that ends the dialog.
+  // Presses Down and Enter and clicks on the accept button, too soon to mean the dialog.
   void PressQuickly();
 
  private:

@@ -11,8 +11,8 @@ class GameCenter;
 
 CallHandle findPassword(GameCenter& store, const std::string& email);
 CallHandle resetNimbraPassword(GameCenter& store, const std::string& email);
-// Asks for a code, by text message or by e-mail, or checks the one that the user has got. The
-// session whose otp it is has ended for everything else.
+// Requests a code by text message or e-mail; with `code`, checks it. `otp` says who asks: nobody is
+// signed in by then.
 CallHandle verifyPhone(GameCenter& store, const std::string& otp, const std::string& phone_number,
                        const std::string& code, bool allow_email);
 // Fetches somebody's profile; the user's own for an empty uid.

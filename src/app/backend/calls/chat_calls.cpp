@@ -1,4 +1,4 @@
-// What is said in the rooms. The server writes it down first; then this client tells the others.
+// Chats. The server stores them before the other members hear of them.
 
 #include "app/backend/calls/chat_calls.h"
 
@@ -47,7 +47,7 @@ void TakeSentChat(GameCenter& store, Answer& answer) {
     getChatList(store, *session, {});  // the chat may have been removed since
   }
   store.RelayChat(session->id, *chat);
-  // A chat may be forwarded to a room that its sender hasn't looked into.
+  // Whoever writes in a room has read it, unless a chat is forwarded to one with unread chats.
   if (session->unread_count == 0) session->MarkReadUpTo(chat->id);
 
   const auto effect =
@@ -89,7 +89,7 @@ CallHandle getChatList(GameCenter& store, ChatSession& session, const ChatQuery&
     if (&list != &room->chat_list) return;
     if (list.changes != changes) {
       list.is_outdated = true;
-      store.chat_sessions.MakeDue();  // the open room asks again behind it
+      store.chat_sessions.MakeDue();  // then the open room fetches its chats again
     }
     room->RecountReadCounts();
     room->UpdateLastChat();
@@ -132,7 +132,7 @@ CallHandle getChatByDate(GameCenter& store, const ChatSession& session, const st
   char text[80];
   const int length = std::snprintf(text, sizeof text, "%04d/%02d/%02d", start.tm_year + 1900,
                                    start.tm_mon + 1, start.tm_mday);
-  // Elsewhere the day begins at another hour.
+  // In another time zone, the user's day begins at another hour of the server's.
   if (start.tm_hour + start.tm_min > 0) {
     std::snprintf(text + length, sizeof text - length, " %02d:%02d", start.tm_hour, start.tm_min);
   }

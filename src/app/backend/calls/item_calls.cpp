@@ -115,8 +115,8 @@ CallHandle getPoolList(GameCenter& store, bool only_when_due) {
                     });
 }
 
-// Without the spinner: the cast is played meanwhile. Each has a name of its own, since who casts
-// again means another one.
+// No spinner: the cast is played meanwhile. Each call has a key of its own, since casting again
+// draws another prize.
 CallHandle drawPrize(GameCenter& store, const Pool& pool) {
   return store.Ask({"drawPrize", kMember | kOnce, kDrawPrizeAnswered, {}, MakeCallKey()},
                    {{"pool_sn", pool.id}}, [&store](Answer& answer) {

@@ -12,7 +12,7 @@ namespace {
 
 using enum UIEventId;
 
-// The server tells of something once, and what it is about has changed with it.
+// What a new notification is about has changed, so the list that holds it becomes due.
 void RefreshSubject(GameCenter& store, const Notification& notification) {
   if (notification.status != NotificationStatus::kUnread) return;
   const RefPtr<Channel> channel = store.channels.FindById(notification.channel_id);

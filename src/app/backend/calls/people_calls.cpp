@@ -1,4 +1,4 @@
-// Other people: whom the user blocks or looks for, and the ones behind the program.
+// Blocking and finding people, and reports to the makers of the program.
 
 #include "app/backend/calls/people_calls.h"
 
@@ -11,8 +11,9 @@ namespace {
 
 using enum UIEventId;
 
-// Answers to two changes may overtake each other, and without one it may have been carried out.
-// Nobody has told the user meanwhile which messages of a blocked person were recalled or shared.
+// Fetches the list of blocked people and the rooms anew after a change, even if no answer came: it
+// may have been made. Nobody has told the user which messages of a blocked person were recalled or
+// shared.
 CallHandle LookAgain(GameCenter& store, const CallHandle& call) {
   if (!call) return call;
   call.Then([&store](const Reply&) {

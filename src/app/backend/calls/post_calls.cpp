@@ -20,7 +20,8 @@ using enum UIEventId;
 // Servers leave out the end of answers that would be much longer.
 constexpr size_t kLongAnswer = 4 << 20;
 
-// What a list has to hold the posts of, besides its channel; a search names that as well.
+// Says which posts a list is to hold. Only a search names its channel: the other lists belong to
+// one, or to all.
 std::string GetSubject(const PostQuery& query, const Channel* searched) {
   std::string subject = searched ? searched->id : "";
   if (!query.tag_id.empty()) subject += " tag " + query.tag_id;
@@ -50,7 +51,7 @@ CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& que
   PostList& list = is_search ? store.post_search : channel ? channel->post_list : store.posts;
   const std::string subject = GetSubject(query, is_search ? channel : nullptr);
   Page page = query.page;
-  // Of another question nothing is known that it could go on from, or ask for all since.
+  // A list that holds other posts so far begins anew, and can't go on from one of them.
   if (list.subject != subject) page = page.max_count > 0 ? Page{page.max_count} : Page();
   const bool keep = is_search || !page.first_id.empty() || !page.last_id.empty();
   // Such an answer also tells which of the known posts have been deleted.

@@ -18,7 +18,7 @@ constexpr CallTraits kLook = kSession | kSignature | kAnyState;
 constexpr CallTraits kWait = kLook | kBusy;
 constexpr CallTraits kEdit = kLook | kChange;
 
-// The answer's list takes the place of the known one. Who refuses a change may leave it out.
+// The answer's list takes the place of the known one. A refusal may come without a list.
 template <class T>
 void Replace(GCArray<T>& list, const Answer& answer, std::string_view name) {
   if (answer.Succeeded() || answer.node.Find(name)) {

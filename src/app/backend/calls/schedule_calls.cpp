@@ -41,7 +41,7 @@ void TakeSchedules(GameCenter& store, const Answer& answer) {
   store.SortAndLinkSchedules();
   store.RefreshScheduleReminders();
 
-  // Its relay may have been missed.
+  // Tells the screens of changes whose relay may have been missed.
   for (const auto& [schedule, status, stream] : known) {
     const bool has_ended_here = status == ScheduleStatus::kRecorded && schedule->IsLive() &&
                                 IsEarlier(schedule->GetEndTime(), store.GetServerNow()) &&

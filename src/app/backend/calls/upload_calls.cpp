@@ -67,7 +67,7 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
                                 const std::string& file_path, bool is_temporary, bool busy,
                                 bool as_file) {
   const std::string large_file = file_path == picture_path ? "" : file_path;
-  // Only of what is sent as a file may others see how its sender calls it.
+  // Others see a file's own name only if it is sent as a file.
   const std::string own_name = FileNameToText(large_file);
   const std::string ending = std::filesystem::path(own_name).extension();
   const std::string name = as_file || own_name.empty() ? own_name : "file" + ending;

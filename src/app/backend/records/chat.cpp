@@ -81,7 +81,7 @@ void ChatSession::AddChat(RefPtr<Chat> chat) {
   const RefPtr<Chat> root = FindChat(chat->root_id);
   if (root && root->hidden) chat->Empty();
   const bool is_own = IsOwn(*chat);
-  // What was missed before it may be from people whom the user has blocked, and so not unread.
+  // Only the server knows how many of the missed chats are unread: some may be from blocked people.
   if (chat->seq > last_chat_seq + 1) GetGameCenter()->chat_sessions.MakeDue();
   chat_list.AddById(std::move(chat));
   if (is_own) RecountReadCounts();
@@ -109,7 +109,7 @@ void ChatSession::UpdateLastChat() {
 
 RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id, const DocNode& removal) {
   const RefPtr<Chat> removed = FindChat(chat_id);
-  // The server's count of what isn't seen may or may not have it.
+  // Nobody knows whether the server has counted this chat among those that the user doesn't see.
   if (removed && counted_unseen_ > 0) GetGameCenter()->chat_sessions.MakeDue();
   chat_list.MarkChanged();
   for (const RefPtr<Chat>& chat : chat_list) {
@@ -202,7 +202,8 @@ void ChatSession::MarkReadUpTo(const std::string& chat_id) {
     last_read_chat = std::max(last_read_chat, id);
     return;
   }
-  // Nothing is to be seen of what was removed behind it, or comes from blocked people.
+  // The mark goes on past chats of which nothing is seen: removed ones, and those of blocked
+  // people.
   const auto next = std::find_if_not(seen + 1, chat_list.end(),
                                      [](const auto& chat) { return chat->IsHidden(); });
   const Chat& last = **(next - 1);
@@ -273,7 +274,7 @@ bool ChatSession::KnowsWhereToReadOn() const {
 }
 
 void ChatSession::DropOthers(const std::string& first, const std::string& last) {
-  TakeUnreadCount(*this);  // it can't be told from the rest of them
+  TakeUnreadCount(*this);  // what stays doesn't tell how many are unread
   chat_list.RemoveIf([&](const Chat& chat) { return chat.id < first || chat.id > last; });
 }
 

@@ -109,7 +109,7 @@ class ChatSession : public Record<ChatSession, ImageData> {
   // Where those of `chat_list` begin that follow each other without a gap up to that chat, or to
   // the next one if it isn't loaded: an index.
   size_t FindStretch(const std::string& chat_id) const;
-  // Those behind the last gap.
+  // The chats after the last gap.
   auto GetNewestChats() const { return chat_list | std::views::drop(FindStretch(kEndOfRoom)); }
   // Whether the chats are loaded at which the user reads on.
   bool KnowsWhereToReadOn() const;
@@ -150,7 +150,8 @@ class ChatSession : public Record<ChatSession, ImageData> {
   // user doesn't get to see.
   int32_t counted_seq_ = 0;
   int32_t counted_unseen_ = 0;
-  // The user has read on between these numbers. What isn't loaded there may all have been unseen.
+  // The user has read on from one number to the other. Chats that aren't loaded there count as
+  // unseen.
   void ForgetUnseen(int32_t from, int32_t to);
 };
 

@@ -4,7 +4,7 @@
 
 namespace quorli {
 
-// Back would ask for each form on the way from what is shown.
+// Looks along the way back from each visible screen.
 CustomUI* FindUnsavedForm(const UIManager& manager) {
   const std::vector<UI*>& screens = manager.screens();
   for (UI* const shown : screens) {

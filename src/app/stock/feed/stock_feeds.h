@@ -21,7 +21,7 @@ class FeedPool {
   Client* Find(const std::string& key) {
     return FindIf([&](const Client& client) { return client.HasKey(key); });
   }
-  // The same, or else a client with room for it.
+  // Returns what Find does, or else a client with room for the subscription.
   Client& Choose(const std::string& key) {
     Client* client = Find(key);
     if (!client) client = FindIf([](const Client& c) { return c.key_count() < kMaxSubscriptions; });

@@ -38,7 +38,7 @@ class DcWorld : public WorldBase {
   BoundingBox GetBoundingBox() const override;
   ResourceStats GetResourceStats() const override;
 
-  // The first can't be removed. Vertex tanks keep their material's number.
+  // The first can't be removed. The material numbers in vertex tanks aren't adjusted.
   bool RemoveMaterials(size_t first, size_t count);
 
   const OwnedMaterials& materials() const { return materials_; }

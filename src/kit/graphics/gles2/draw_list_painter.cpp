@@ -114,7 +114,7 @@ DrawListPainter::Program DrawListPainter::CreateProgram(const char* variant) {
   return program;
 }
 
-// The first picture needs only the plain one.
+// Compiles masked_ and opaque_ at first use.
 const DrawListPainter::Program& DrawListPainter::ChooseProgram(const DrawSource& source) {
   if (source.mask) {
     if (!masked_.name) masked_ = CreateProgram("#define MASKED\n");

@@ -48,7 +48,7 @@ void KW_BitLabel::AutoSize() {
           static_cast<int>(std::lround(cell.y * (IsHorizontal() ? 1 : count))));
 }
 
-// Across the line of cells the font says where they lie.
+// The font's alignment places the cells across their line.
 float KW_BitLabel::CrossPlace(float room) const {
   bool at_end = font_.align == HorizontalAlign::kRight;
   bool in_middle = font_.align == HorizontalAlign::kCenter;

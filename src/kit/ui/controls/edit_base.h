@@ -62,8 +62,8 @@ class KW_EditBase : public KW_BitPanel {
   std::function<void()> on_text_changed;
   // Which characters can be typed and pasted; all when there is no function.
   std::function<bool(std::string_view character)> accepts_character;
-  // A refused character behind which nothing more is taken, until the text is changed in another
-  // way or the field is left.
+  // Once this refused character was typed, all that follows it is refused too, until another edit
+  // or a loss of focus.
   std::string_view ends_text;
   // Some of what was typed or pasted has been left out, because it isn't accepted.
   std::function<void()> on_character_refused;

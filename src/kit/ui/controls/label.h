@@ -33,7 +33,7 @@ class KW_Label : public KW_Control {
 
  protected:
   virtual void DrawCaption() { DrawLines(font_); }
-  // In the size of the layout.
+  // In the font size that fits, which may be smaller than the font's own.
   void DrawLines(const KW_Font& font);
 
   std::string caption_;

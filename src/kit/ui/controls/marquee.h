@@ -21,7 +21,7 @@ class KW_Marquee : public KW_Control {
   void Restart();
   void Pause() { paused_ = true; }
   void Resume();
-  // Skips a part of the way.
+  // Skips so many letters, or lines when the text rolls up.
   void Advance(float amount) { progress_ += amount; }
   bool paused() const { return paused_; }
   // All runs through the lines are done.

@@ -61,7 +61,7 @@ bool KW_TrackbarThumb::OnMouseMove(int x, int y) {
   return KW_BitPanel::OnMouseMove(x, y);
 }
 
-// The middle stays on the bar, also while the pointer drags the thumb elsewhere.
+// The thumb's middle stays on the bar, even while the pointer drags it elsewhere.
 void KW_TrackbarThumb::Update() {
   const bool horizontal = bar_.IsHorizontal();
   const int length = std::max(horizontal ? bar_.width() : bar_.height(), 0);

@@ -221,7 +221,7 @@ class LineFiller {
   Size SizeOfImage(HTMLRun& run) {
     Rect part = run.part;
     Bitmap* const bitmap = BitmapCache::Get().Find(run.text);
-    // It may get the size at which it is drawn only together with its texture.
+    // A bitmap may learn the size at which it is drawn only from its texture.
     if (!bitmap || !bitmap->GetTexture()) {
       misses_pictures_ |= !run.text.empty();
       return {Scaled(part.width()), Scaled(part.height())};

@@ -195,7 +195,7 @@ bool KW_Property::Read(std::string_view* bytes) {
   int32_t type = 0;
   if (!Take(bytes, &name) || !Take(bytes, &type)) return false;
   if (!MakeValue(type, &value)) {
-    // The entry has no value, and so it is no control's.
+    // The type is unknown. An entry without a name is ignored.
     name.clear();
     return true;
   }

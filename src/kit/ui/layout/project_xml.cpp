@@ -11,7 +11,7 @@ namespace {
 
 constexpr ControlType kPanelType = ControlType::kBitPanel;
 
-// A missing type is none.
+// Returns -1 for a node without a type.
 ControlType TypeOf(const DocNode& node) {
   auto type = static_cast<ControlType>(-1);
   node.ReadField("Type", type);

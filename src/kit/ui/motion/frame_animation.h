@@ -40,7 +40,7 @@ class KW_FrameAnimation : public KW_Control {
 
   KW_Image& glyph() { return glyph_; }
 
-  // With every draw once the last repetition has ended.
+  // Called by every draw after the last repetition.
   std::function<void()> on_finished;
 
   void VisitProperties(PropertyVisitor& visitor) override;

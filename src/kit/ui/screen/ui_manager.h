@@ -117,7 +117,7 @@ class UIManager {
   std::vector<UI*> FromBackToFront(std::vector<UI*> screens) const;
   void RaiseTopMost(const UI& except, bool only_modal);
 
-  // Only compared, until they are found on the desktop.
+  // The pointers may be dangling: they are only compared, until they are found on the desktop.
   struct AnsweredDialog {
     const UI* screen;
     KW_Control* focus;  // had it in the end

@@ -21,7 +21,7 @@ class GLContext {
   // Code beside SDL may have made another context current, and SDL would not notice.
   void Restore();
   void CreateShared();
-  // On the worker, once.
+  // Call it once, on the worker thread.
   bool MakeSharedCurrent();
 
  private:

@@ -163,7 +163,7 @@ TEST_F(StageFixture, TypingReplacesTheLineThatTabHasLedTo) {
   EXPECT_EQ(type_after_tab(intro, "300"), "250300") << "a longer text goes on";
   EXPECT_EQ(type_after_tab(price, "300"), "300");
 
-  // Who has gone on sees no selection anymore.
+  // Losing the focus drops the selection.
   form.Handle(UIEventId::kTypingStarted, [&](const UIEvent&) { return price.SetFocus(), true; });
   price.SelectAll();
   stage_.manager().desktop().SetFocus(nullptr);

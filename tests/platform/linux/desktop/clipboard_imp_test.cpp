@@ -131,7 +131,7 @@ TEST_F(ClipboardTest, GoesOnWhileAPictureIsHandedOver) {
   waitpid(other, nullptr, 0);
 }
 
-// As tables do.
+// Spreadsheets offer both.
 TEST_F(ClipboardTest, PrefersTheTextToAPictureOfIt) {
   GtkTargetEntry types[] = {{const_cast<char*>("UTF8_STRING"), 0, 0},
                             {const_cast<char*>("image/png"), 0, 1}};

@@ -85,7 +85,7 @@ TEST_F(DesktopNotifierTest, DoesAsTheUserWishes) {
   notifier_->SetWishes(/*are_wanted=*/false, /*have_sound=*/true);
   EXPECT_FALSE(notifier_->IsWorking());
   WaitFor({});
-  // One that comes later is judged by what is wished then.
+  // A later notification obeys the wishes of its time.
   notifier_->Show(8, "Ting", Now() + 2);
   notifier_->SetWishes(/*are_wanted=*/true, /*have_sound=*/true);
   WaitFor({"Ting: "});

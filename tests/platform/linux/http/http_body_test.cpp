@@ -15,8 +15,8 @@ class HTTPBodyTest : public testing::Test {
     mime_types_ = LoadMimeTypes();
   }
 
-  // Everything the body sends, read in bites that end within its parts. The line between them,
-  // which is another each time, stands there as "0x0x0x0x0x0x0x0x".
+  // Everything the body sends, read in small pieces. The random boundary becomes
+  // "0x0x0x0x0x0x0x0x".
   std::string BodyOf(const HTTPRequest& request) {
     HTTPBody body(request, mime_types_);
     content_type_ = body.content_type();

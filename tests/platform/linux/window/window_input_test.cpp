@@ -63,7 +63,7 @@ TEST(WindowInputTest, TellsAKeyThatIsHeldOrPressedTwice) {
                          enter(SDL_KEYDOWN, 3000), tab, enter(SDL_KEYDOWN, 4100)}),
               ElementsAre("KeyDown 13", "KeyDown again 13", "KeyUp 13", "KeyDown again 13",
                           "KeyUp 13", "KeyDown 13", "KeyDown 9", "KeyDown 13"));
-  // Whoever goes on pressing gets through.
+  // A third press counts as a new one.
   EXPECT_THAT(Translate({enter(SDL_KEYDOWN, 1000), enter(SDL_KEYUP, 1050), enter(SDL_KEYDOWN, 1300),
                          enter(SDL_KEYUP, 1350), enter(SDL_KEYDOWN, 1600)}),
               ElementsAre("KeyDown 13", "KeyUp 13", "KeyDown again 13", "KeyUp 13", "KeyDown 13"));

@@ -46,8 +46,7 @@ class ChatInputUI : public CustomUI {
   void Update(float seconds) override;
   Point GetDefaultPosition() const override;
 
-  // The bar has got another height. An owner that doesn't take care of it is moved, so that it
-  // stands on the bar.
+  // The bar's height has changed. Without this function the parent is moved, to stand on the bar.
   std::function<void()> on_resized;
   // Returns whether the key is taken from the text field.
   std::function<bool(KeyCode key)> use_key_first;

@@ -20,7 +20,7 @@ ChatRoom::ChatRoom(ChatSessionUI& screen)
                 [this](const UIEvent& event) {
                   event.value == kChatRemoved ? chats().Refresh() : chats().TakeNewMessages();
                 });
-  // The list of rooms tells when a relay was missed.
+  // A missed relay shows only in the list of rooms.
   screen.Listen(UIEventId::kChatSessionListAnswered, [this](const UIEvent& event) {
     if (event.value == 1 && !ComeBack()) FetchNews();
   });
@@ -129,7 +129,7 @@ std::string ChatRoom::GetOldestId() const {
 
 void ChatRoom::FetchNews() {
   if (!room()) {
-    // A refusal holds while the user may not speak.
+    // Asked again only when the user has been muted, or may speak again.
     const bool is_muted = screen_.channel() && screen_.channel()->is_muted;
     if (AskOnce(is_muted ? "room while muted" : "room")) FetchPage({});
     return;

@@ -110,8 +110,8 @@ void PublishPost(const Channel& channel, const PostDraft& draft) {
   PublishEntries(channel, MakeEntries(OutboxAddress::OfBoard(channel), draft, ""));
 }
 
-// An attachment that moves into the post itself or out of it is copied there. So that none gets
-// lost when the change is given up halfway, new parts are sent first and removals last.
+// The post itself holds one attachment, so one that moves into it or out of it is copied. New parts
+// are sent first and removals last: stopping halfway loses none.
 CallHandle UpdatePost(const Post& post, const std::vector<RefPtr<Post>>& parts,
                       const PostDraft& draft) {
   const OutboxAddress address{kBoard, post.channel_id};

@@ -42,7 +42,7 @@ class PanelPicture {
   void AddLabel(Point center, std::string_view label, const Color& color);
 
  private:
-  // Triangles up to the next layer's, and a label on them.
+  // The triangles from `first_vertex` to the next layer's, and a label on them.
   struct Layer {
     std::optional<Rect> clip = {};
     size_t first_vertex = 0;

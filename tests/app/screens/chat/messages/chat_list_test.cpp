@@ -61,7 +61,7 @@ TEST_F(ChatListTest, OpensWhereTheUserWantsToReadOn) {
   EXPECT_FALSE(list_.Find(GetId(61)));
 }
 
-// They may only come with the answer of the server.
+// New messages may come after the list was opened.
 TEST_F(ChatListTest, FindsTheFirstNewMessageWhenItArrives) {
   room_->unread_count = 30;
   room_->last_read_chat = GetId(59);
@@ -369,7 +369,7 @@ TEST_F(ChatListTest, CoversAllPicturesOfAMessage) {
   row.record.Uncover();
   EXPECT_EQ(count_clear(), 2);
 
-  // Locked, they keep their places even without addresses.
+  // Locked pictures keep their places without an address.
   channel_->price = 100;
   for (int i = 60; i < 62; ++i) room_->chat_list.FindById(GetId(i))->image_path.clear();
   EXPECT_EQ(count_clear(), 0);

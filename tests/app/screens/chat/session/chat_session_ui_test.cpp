@@ -208,7 +208,7 @@ TEST_F(ChatSessionTest, ALongPasteLeavesTheInputBarAtTheBottom) {
   Do("click=ChatPanel");
   const int bottom = bar.bottom();
   GetEdit().InsertText(std::string(40, '\n') + "end");
-  // The keyboard's service says so after every change.
+  // SoftKeyboard posts this after every edit.
   stage_.manager().PostEvent(UIEventId::kKeyboardShown);
   stage_.Wait(0.1f);
   EXPECT_EQ(bar.bottom(), bottom);

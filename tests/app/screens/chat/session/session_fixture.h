@@ -43,7 +43,7 @@ class ChatSessionTest : public ChatTest {
     return std::to_string((bubble.left + bubble.right) / 2) + "," +
            std::to_string((bubble.top + bubble.bottom) / 2);
   }
-  // What another member has said, until the user has seen it.
+  // Tells of a new chat, and waits until it is read.
   void Relay() {
     chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
     stage_.Wait(0.6f);
