@@ -28,7 +28,7 @@
 namespace quorli {
 namespace {
 
-enum class LeaveRefusal { kOwnerStays = 5 };
+enum class LeaveRefusal { kOwnerHasMembers = 5, kOwnerHasBookings = 6 };
 
 }  // namespace
 
@@ -143,7 +143,8 @@ void ChannelMenu::OnLeft(const Reply& reply) {
   if (reply.ok()) {
     return page_.Tell(Text::ChannelLeft, [] { MainFrameUI::ShowPage(FramePage::kHome); });
   }
-  if (reply.Is(LeaveRefusal::kOwnerStays)) return page_.Tell(Text::OwnerCannotLeave);
+  if (reply.Is(LeaveRefusal::kOwnerHasMembers)) return page_.Tell(Text::OwnerCannotLeave);
+  if (reply.Is(LeaveRefusal::kOwnerHasBookings)) return page_.Tell(Text::ClassesKeepOwner);
   page_.Tell(ExplainFailure(reply, Text::ChannelNotLeft));
 }
 

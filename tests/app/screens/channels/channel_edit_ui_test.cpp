@@ -291,6 +291,23 @@ TEST_F(ChannelPageTest, WhoeverLeavesHearsWhichRenewalEnds) {
   EXPECT_EQ(ReadMessage(), GetText(Text::AskLeaveChannel, channel_->name));
 }
 
+TEST_F(ChannelPageTest, AnOwnerReadsWhatKeepsThem) {
+  BeOwner();
+  Show(channel_);
+  for (const auto& [state, reason] :
+       {std::pair("5", Text::OwnerCannotLeave), {"6", Text::ClassesKeepOwner}}) {
+    Press("FuncButton3");
+    Settle();
+    Do("hover=300,700");
+    Do("wheel=-60");
+    Settle();
+    Click(GetText(Text::LeaveChannel));
+    ReadMessage();
+    Answer("leaveChannel", R"("state":)" + std::string(state));
+    EXPECT_EQ(ReadMessage(), GetText(reason));
+  }
+}
+
 TEST_F(ChannelPageTest, CatchesUpWithWhatHappenedBehindAChildScreen) {
   BeMember();
   Show(channel_);
