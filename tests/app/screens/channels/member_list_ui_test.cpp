@@ -5,6 +5,7 @@
 #include "platform/service.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "tests/support/sight.h"
+#include "texts/channels.h"
 #include "texts/chat.h"
 
 namespace quorli {
@@ -115,6 +116,17 @@ TEST_F(MemberListTest, ManagersHaveNoChoiceForEachOther) {
   Click("Mei");
   Click("Kai");  // no empty menu is in the way
   Do("see=禁止發言");
+}
+
+TEST_F(MemberListTest, ARequestStaysOpenWhileItsMakerMayNotComeIn) {
+  Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei"}])");
+  Click("Mei");
+  Click("YesButton");
+  Answer("handleJoinRequest", R"("state":3)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::ApplicantMayNotEnter));
+  Click("Mei");
+  Click("YesButton");
+  EXPECT_EQ(Sent("handleJoinRequest", "is_accept"), "1");
 }
 
 TEST_F(MemberListTest, RejectingTakesASecondPressAndSendsTheReason) {

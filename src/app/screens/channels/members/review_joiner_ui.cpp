@@ -15,6 +15,11 @@
 #include "texts/channels.h"
 
 namespace quorli {
+namespace {
+
+enum class AcceptRefusal { kMayNotEnter = 3 };  // at present: the request stays open
+
+}  // namespace
 
 void ReviewJoinerUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
@@ -82,6 +87,9 @@ void ReviewJoinerUI::Review(CustomUI& owner, std::function<void()> on_done) {
                 [&owner, accepts, on_done](const Reply& reply) {
                   if (!reply.answered()) return owner.Tell(ExplainFailure(reply));
                   if (reply.Is(CommonRefusal::kGone)) on_done();  // another manager was faster
+                  if (reply.Is(AcceptRefusal::kMayNotEnter)) {
+                    return owner.Tell(Text::ApplicantMayNotEnter);
+                  }
                   if (!reply.ok()) return owner.Tell(Text::RequestNotHandled);
                   owner.ShowNotice(accepts ? Text::RequestAccepted : Text::RequestRejected);
                   on_done();
