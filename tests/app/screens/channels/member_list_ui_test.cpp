@@ -118,6 +118,39 @@ TEST_F(MemberListTest, ManagersHaveNoChoiceForEachOther) {
   Do("see=禁止發言");
 }
 
+TEST_F(MemberListTest, OnlyTheOwnerPutsOutWhoHasPaid) {
+  const auto may_remove = [&](const char* name) {
+    Click(name);
+    Do("see=禁止發言");
+    const bool may =
+        FindInSight(stage_.manager().desktop(), GetText(Text::RemoveMember), Wish::kSee)
+            .has_value();
+    Do("key=escape");
+    Settle();
+    return may;
+  };
+  channel_->creator = "2";
+  channel_->is_proxy = true;
+  const std::string members =
+      R"("user_list":[{"uid":"5","name":"Mei","grant_status":1,"is_unlock":1},)"
+      R"({"uid":"6","name":"Kai","grant_status":1}])";
+  Answer("searchUsers", members);
+  EXPECT_FALSE(may_remove("Mei"));
+  EXPECT_TRUE(may_remove("Kai"));
+
+  channel_->creator = store_.GetUid();
+  for (const auto& [name, has_paid] : {std::pair("Mei", true), {"Kai", false}}) {
+    Click(name);
+    Click(GetText(Text::RemoveMember));
+    ReadMessage();
+    Answer("handleChannelMember");
+    Answer("searchUsers", members);
+    stage_.Wait(2);
+    EXPECT_EQ(ReadMessage().find("付過費") != std::string::npos, has_paid) << "their time is lost";
+    Answer("channelBlockUser");
+  }
+}
+
 TEST_F(MemberListTest, ARequestStaysOpenWhileItsMakerMayNotComeIn) {
   Answer("searchUsers", R"("user_list":[{"uid":"5","name":"Mei"}])");
   Click("Mei");

@@ -29,7 +29,7 @@ std::string GetCaption(MemberAction action) {
   return "";
 }
 
-// Only the owner can do something with managers.
+// Only the owner can do something with managers, and put out whoever has paid.
 std::vector<MemberAction> GetAllowedActions(const Channel& channel, const Subscriber& member) {
   if (!channel.IsManagedByUser() || member.uid == channel.creator) return {};
   if (member.is_proxy && !channel.IsCreatedByUser()) return {};
@@ -38,7 +38,7 @@ std::vector<MemberAction> GetAllowedActions(const Channel& channel, const Subscr
     actions.push_back(member.is_proxy ? kRemoveManager : kMakeManager);
     actions.push_back(kMakeOwner);
   }
-  actions.push_back(kRemove);
+  if (channel.IsCreatedByUser() || !member.is_unlock) actions.push_back(kRemove);
   return actions;
 }
 
@@ -92,7 +92,9 @@ void MemberActions::Apply(const RefPtr<Channel>& channel, const RefPtr<Subscribe
 
 void MemberActions::OfferBlocking(const RefPtr<Channel>& channel,
                                   const RefPtr<Subscriber>& member) {
-  screen_.ConfirmLoss(Text::AskBlockRemovedMember, [=, this] {
+  const ScreenText question =
+      member->is_unlock ? Text::AskBlockPaidMember : Text::AskBlockRemovedMember;
+  screen_.ConfirmLoss(question, [=, this] {
     screen_.Await(channelBlockUser(*GetGameCenter(), *channel, member->uid),
                   [this](const Reply& reply) {
                     screen_.ShowNotice(DescribeOutcome(reply, Text::PersonBlocked, Text::NotDone));
