@@ -121,7 +121,7 @@ enum class SubscriptionStatus : int32_t {
   kActive = 1,
   kCancelled = 4,  // runs to its end
   kGranted = 8,    // by an app of somebody else
-  kClosed = 9,
+  kClosed = 9,     // as long as the user is blocked
 };
 
 // A subscription to a channel.

@@ -26,8 +26,10 @@ SubscriptionItem::SubscriptionItem(RefPtr<Subscription> shown) : subscription(st
   validity = is_endless ? GetText(Text::SubscribedForGood)
                         : FormatDay(Text::SubscribedUntil, subscription->end_time);
   left_text = FormatPrice(subscription->cost, is_endless);
+  const bool is_closed = subscription->status == SubscriptionStatus::kClosed;
+  if (is_closed) validity = std::exchange(left_text, "");  // the price instead of a date
   // The texts of the statuses follow each other.
-  if (subscription->cost > 0) {
+  if (subscription->cost > 0 || is_closed) {
     right_text = GetText(Text::TicketUnpaid + static_cast<int32_t>(subscription->status));
   }
   if (subscription->IsExpired()) right_text = GetText(Text::TicketExpired);

@@ -180,6 +180,15 @@ TEST_F(PurchaseTest, AProductOnlyShowsItsPrice) {
   EXPECT_EQ(server_.Find("addSubscription"), nullptr);
 }
 
+TEST_F(PurchaseTest, ASubscriptionIsOverWhileItsOwnerIsBlocked) {
+  Enter(MakeChild<SubscribeListUI>(page_));
+  Answer("getSubscribeList", R"("list":[{"id":"s","channel_id":"7","channel_name":"Books","type":1,
+      "status":9,"auto_renewal":1,"end_time":"2098/12/31 10:0:0"}])");
+  EXPECT_TRUE(Sees(GetText(Text::SubscriptionClosed)));
+  EXPECT_FALSE(Sees("2098") || Sees("取消訂閱"));
+  EXPECT_TRUE(channel_->NeedsPayment());
+}
+
 TEST_F(PurchaseTest, OnlyARenewingSubscriptionCanBeCancelled) {
   Enter(MakeChild<SubscribeListUI>(page_));
   Answer("getSubscribeList", R"("list":[{"id":"s","channel_name":"Books","type":1,"cost":199,
