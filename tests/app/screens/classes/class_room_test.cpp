@@ -130,6 +130,8 @@ TEST_F(ClassRoomTest, APreparedClassIsStartedFromItsRoom) {
   BecomeOwner();
   OpenRoom(AddClassRoom());
   Click("開始上課");
+  EXPECT_FALSE(IsWaiting("setScheduleStatus")) << "its time is tomorrow";
+  ReadMessage();
   EXPECT_EQ(GetSent("setScheduleStatus", "status"), "1");
 }
 

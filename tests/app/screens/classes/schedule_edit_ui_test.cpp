@@ -277,6 +277,7 @@ TEST_F(ScheduleEditTest, NewsLeaveTheFormAloneAndThePageKeepsItsHeight) {
 
 TEST_F(ScheduleEditTest, AVideoClassStartsWhenTheStreamHasStarted) {
   BecomeOwner();
+  class_->start_time = LocalTimeNow();
   OpenClass(class_);
   Click("StartButton");
   Click("VideoButton");
@@ -301,6 +302,7 @@ TEST_F(ScheduleEditTest, AVideoClassStartsWhenTheStreamHasStarted) {
 
 TEST_F(ScheduleEditTest, AnAudioClassKeepsItsRoomUntilTheServerHasEndedIt) {
   BecomeOwner();
+  class_->start_time = LocalTimeNow();
   OpenClass(class_);
   JanusRTC::AudioRoom other;
   other.id = "somebody else's";
@@ -327,6 +329,25 @@ TEST_F(ScheduleEditTest, AnAudioClassKeepsItsRoomUntilTheServerHasEndedIt) {
                                                                   : Text::ClassStatusNotChanged)));
     EXPECT_EQ(audio_.rooms().FindById("s1") == nullptr, agrees);
   }
+}
+
+TEST_F(ScheduleEditTest, AClassIsNotStartedLongBeforeItsTimeByASlip) {
+  BecomeOwner();
+  class_->start_time = AddSeconds(LocalTimeNow(), 3700);
+  OpenClass(class_);
+  Click("StartButton");
+  Do("key=enter");
+  stage_.Wait(0.6f);
+  EXPECT_FALSE(FindShown("LiveTypeSelectUI"));
+  Click("StartButton");
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr(FormatScheduleMoment(class_->start_time)));
+  stage_.Wait(0.6f);
+  EXPECT_TRUE(FindShown("LiveTypeSelectUI")) << "a teacher who is ready goes on";
+  Click("CancelButton");
+
+  class_->start_time = AddSeconds(LocalTimeNow(), 3500);
+  Click("StartButton");
+  EXPECT_TRUE(FindShown("LiveTypeSelectUI"));
 }
 
 TEST_F(ScheduleEditTest, AClassIsNotEndedBeforeItsTimeByASlip) {
@@ -490,6 +511,7 @@ TEST_F(ScheduleEditTest, AHostPlansAndDeletesLiveClassesOnTheSmallPage) {
   ReadMessage();
   stage_.Wait(1);
 
+  class_->start_time = LocalTimeNow();
   OpenClass(class_);
   Click("StartButton");
   ASSERT_TRUE(FindShown("LiveTypeSelectUI")) << "the type of the last class doesn't stick";

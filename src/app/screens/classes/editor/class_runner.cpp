@@ -59,6 +59,14 @@ void AskToEndClass(CustomUI& screen, const RefPtr<Schedule>& schedule) {
   screen.ConfirmLoss(GetText(Text::AskEndClassEarly, start), end);
 }
 
+// A start calls everybody in, and a class that is over can't be held again.
+void StartClass(CustomUI& screen, const Schedule& schedule, std::function<void()> start) {
+  constexpr int kHour = 3600;
+  if (!IsEarlier(AddSeconds(LocalTimeNow(), kHour), schedule.start_time)) return start();
+  const std::string time = FormatScheduleMoment(schedule.start_time);
+  screen.ConfirmLoss(GetText(Text::AskStartClassEarly, time), std::move(start));
+}
+
 ClassRunner::ClassRunner(CustomUI& screen)
     : screen_(screen),
       chat_(screen),

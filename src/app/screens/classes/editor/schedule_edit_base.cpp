@@ -63,7 +63,9 @@ void ScheduleEditBase::BindControls(ContextObjects& context) {
   OnClick("CancelButton", [this] { Discard([this] { OnCancel(); }); });
   OnClick("SignupButton", [this] { OnSignup(); });
   OnClick("PrepareButton", [this] { runner_.Start(ScheduleStatus::kUpcoming, GetLiveType()); });
-  OnClick("StartButton", [this] { runner_.Start(ScheduleStatus::kLive, GetLiveType()); });
+  OnClick("StartButton", [this] {
+    StartClass(*this, *schedule_, [this] { runner_.Start(ScheduleStatus::kLive, GetLiveType()); });
+  });
   OnClick("EnterButton", [this] { EnterClass(); });
   OnClick("MaterialListButton", [this] { OnMaterialList(); });
   OnClick("StopButton", [this] { AskToEndClass(*this, schedule_); });

@@ -134,7 +134,7 @@ void ClassRoom::AddFunctions() {
   menu.SetAction(kWatch, [this] { Watch(screen_.FindScheduleOfSession()); });
   menu.SetAction(kStartStream, [this] { SetUpStream(); });
   menu.SetAction(kStopStream, [this] { StopStream(); });
-  menu.SetAction(kStartClass, [this] { StartClass(); });
+  menu.SetAction(kStartClass, [this] { Start(); });
   menu.SetAction(kEndClass, [this] { AskToEndClass(screen_, screen_.FindScheduleOfSession()); });
   menu.WhenOpening([this](ChannelOptionUI& options) { options.ShowFunction(kWatch, !IsDocked()); });
 }
@@ -153,11 +153,13 @@ void ClassRoom::StopStream() {
 }
 
 // It has been prepared, so it is known how it is held.
-void ClassRoom::StartClass() {
-  const CallHandle call =
-      setScheduleStatus(*GetGameCenter(), *screen_.FindScheduleOfSession(), ScheduleStatus::kLive);
-  screen_.Await(call, [this](const Reply& reply) {
-    if (!reply.ok()) screen_.Tell(ExplainStatusRefusal(reply));
+void ClassRoom::Start() {
+  const RefPtr<Schedule> schedule = screen_.FindScheduleOfSession();
+  StartClass(screen_, *schedule, [this, schedule] {
+    screen_.Await(setScheduleStatus(*GetGameCenter(), *schedule, ScheduleStatus::kLive),
+                  [this](const Reply& reply) {
+                    if (!reply.ok()) screen_.Tell(ExplainStatusRefusal(reply));
+                  });
   });
 }
 

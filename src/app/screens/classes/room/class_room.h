@@ -34,7 +34,7 @@ class ClassRoom final : public SessionPart {
   void ChooseVideo();
   void SetUpStream();
   void StopStream();
-  void StartClass();
+  void Start();
   void OnClassChanged(const UIEvent& event);
   void TellOfEnd(ScreenText news);
   void FollowDock();
