@@ -21,7 +21,7 @@ CallHandle getVoteEventList(GameCenter& store, const Channel* channel, const std
       [&store](Answer& answer) { store.votes.MergeFromNode(answer.node, "list", /*keep=*/true); });
 }
 
-CallHandle submitVoteEvent(GameCenter& store, const VoteEvent& draft) {
+CallHandle submitVoteEvent(GameCenter& store, const VoteEvent& draft, VoteHandler on_stored) {
   if (store.IsSubmitting() || draft.name.empty() || draft.options.empty()) return {};
   ApiParams params{{"channel_sn", draft.channel_id},
                    {"event_sn", draft.id},
@@ -35,12 +35,13 @@ CallHandle submitVoteEvent(GameCenter& store, const VoteEvent& draft) {
     params.emplace_back("option" + std::to_string(i + 1), draft.options.At(i)->text);
   }
   return store.Submit({"submitVoteEvent", kMember | kChange, kSubmitVoteEventAnswered}, params,
-                      [&store](Answer& answer) {
+                      [&store, on_stored = std::move(on_stored)](Answer& answer) {
                         const DocNode* node = answer.node.Find("event");
                         if (!node) return;
                         const RefPtr<VoteEvent> vote = store.votes.Take(*node);
                         answer.data = vote;
                         if (answer.is_repeated) getVoteEventList(store, nullptr, vote->id, 1);
+                        if (on_stored) on_stored(vote);
                       });
 }
 

@@ -69,11 +69,14 @@ class HandlerUI : public UI {
   void Tell(ScreenText message, std::function<void()> then = {});
   // A child's result always arrives.
   void ShowDialog(HandlerUI& dialog, ResultHandler on_result = {});
-  // For any other callback: returns one that does nothing once the answers are dropped.
+  // For any other callback: returns one that does nothing once the answers are dropped, and tells
+  // whether it has done something.
   template <typename Callback>
   auto DuringVisit(Callback callback) const {
     return [visit = std::weak_ptr(visit_), callback = std::move(callback)](auto&&... arguments) {
-      if (!visit.expired()) callback(std::forward<decltype(arguments)>(arguments)...);
+      if (visit.expired()) return false;
+      callback(std::forward<decltype(arguments)>(arguments)...);
+      return true;
     };
   }
   // For a screen that changes its subject: another room, another channel.

@@ -54,13 +54,19 @@ void RoomVotes::RefreshInView(float seconds) {
   }
 }
 
+// Nobody finds a vote without the message that leads to it.
 void RoomVotes::MakeVote() {
-  editor_->SetVote(nullptr, screen_.channel());
-  screen_.SlideOutTo(*editor_, [this] {
+  const auto announce = [](const VoteEvent& vote) {
     ChatMessageDraft message;
-    message.text = BuildVoteMessage(*editor_->vote());
-    screen_.ShareDraft(message);
+    message.text = BuildVoteMessage(vote);
+    return message;
+  };
+  const OutboxAddress address = screen_.is_board() ? OutboxAddress::OfBoard(*screen_.channel())
+                                                   : OutboxAddress::Of(*screen_.session());
+  editor_->SetVote(nullptr, screen_.channel(), [=](const RefPtr<VoteEvent>& vote) {
+    GetGameCenter()->outbox().Send(address, MakeEntries(address, announce(*vote)));
   });
+  screen_.SlideOutTo(*editor_, [=, this] { screen_.ShareDraft(announce(*editor_->vote())); });
 }
 
 bool RoomVotes::OnLink(MessageItem&, const std::string& link) {

@@ -43,11 +43,6 @@ void VoteEditUI::BindControls(ContextObjects& context) {
   OnClick("SubmitButton", [this] { Submit(); });
   OnClick("CancelButton", [this] { Discard([this] { GoBack(); }); });
   AddInput([this] { return FormatVoteDate(deadline_) + FormatTimeOfDay(deadline_, 12); });
-  // Nobody finds a new vote without the message that follows it.
-  Listen(UIEventId::kSubmitVoteEventAnswered, [this](const UIEvent& event) {
-    const auto* const stored = event.Data<RefPtr<VoteEvent>>();
-    if (is_in_doubt_ && stored) OnSaved(*stored);
-  });
 }
 
 std::optional<PageBars> VoteEditUI::GetBars() {
@@ -62,9 +57,11 @@ void VoteEditUI::OnVisibleChanged(bool visible) {
   bar->SetValue(bar->min());
 }
 
-void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel) {
+void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel,
+                         VoteHandler on_stored_later) {
   vote_ = std::move(vote);
   channel_ = std::move(channel);
+  on_stored_later_ = std::move(on_stored_later);
   const VoteEvent none;
   const VoteEvent& shown = vote_ ? *vote_ : none;
   description_->SetText(shown.name);
@@ -83,7 +80,6 @@ void VoteEditUI::SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel) {
   }
   ShowDeadline();
   opened_ = *BuildVote();
-  is_in_doubt_ = false;
 }
 
 void VoteEditUI::PickDate() {
@@ -144,16 +140,16 @@ void VoteEditUI::Submit() {
            {is_endless || IsEarlier(LocalTimeNow(), deadline_), Text::VoteDeadlinePassed}})) {
     return;
   }
-  Await(SaveChanges(opened_, *draft), [this](const Reply& reply) {
-    const auto* const stored = reply.Data<RefPtr<VoteEvent>>();
-    if (reply.ok() && stored) return OnSaved(*stored);
-    is_in_doubt_ = reply.in_doubt();
-    Tell(ExplainFailure(reply, Text::VoteNotSaved));
+  const auto finish = DuringVisit([this](const RefPtr<VoteEvent>& stored) { OnStored(stored); });
+  const auto on_stored = [finish, later = on_stored_later_](const RefPtr<VoteEvent>& stored) {
+    if (!finish(stored) && later) later(stored);
+  };
+  Await(SaveChanges(opened_, *draft, on_stored), [this](const Reply& reply) {
+    if (!reply.ok()) Tell(ExplainFailure(reply, Text::VoteNotSaved));
   });
 }
 
-void VoteEditUI::OnSaved(const RefPtr<VoteEvent>& stored) {
-  is_in_doubt_ = false;
+void VoteEditUI::OnStored(const RefPtr<VoteEvent>& stored) {
   vote_ = stored;
   ShowNotice(Text::VoteSaved);
   SlideBack(DialogResult::kOk);

@@ -27,8 +27,9 @@ class VoteEditUI final : public CustomUI {
   std::optional<PageBars> GetBars() override;
   void GoBack() override { SlideBack(DialogResult::kCancel); }
 
-  // Null is a new vote. The options of an existing one can't be changed.
-  void SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel);
+  // Null is a new vote. The options of an existing one can't be changed. `on_stored_later` runs
+  // when the vote turns out to be stored after the user has left the form.
+  void SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel, VoteHandler on_stored_later = {});
   // After kOk: the vote as the server has stored it.
   const RefPtr<VoteEvent>& vote() const { return vote_; }
 
@@ -38,7 +39,7 @@ class VoteEditUI final : public CustomUI {
   void ShowDeadline();
   RefPtr<VoteEvent> BuildVote() const;
   void Submit();
-  void OnSaved(const RefPtr<VoteEvent>& stored);
+  void OnStored(const RefPtr<VoteEvent>& stored);
 
   KW_RichEdit* description_ = nullptr;
   KW_CheckBox* multiple_ = nullptr;
@@ -51,7 +52,7 @@ class VoteEditUI final : public CustomUI {
   RefPtr<VoteEvent> vote_;
   Opened<VoteEvent> opened_;  // what the fields held at first
   std::tm deadline_{};
-  bool is_in_doubt_ = false;  // the user has read that nobody knows whether the vote was saved
+  VoteHandler on_stored_later_;
 };
 
 }  // namespace quorli

@@ -40,14 +40,17 @@ class VotesTest : public ChatTest {
     Do("click=去投票");
     Screen("VoteResultUI");
   }
-  void SubmitNewVote() {
-    server_.idempotency = "first";
-    OpenRoom();
-    Answer("getChatList");
+  void OpenVoteForm() {
     Do("click=PlusButton");
     stage_.Wait(0.5f);
     Do("click=" + GetText(Text::StartVote));
     stage_.Wait(1);
+  }
+  void SubmitNewVote() {
+    server_.idempotency = "first";
+    OpenRoom();
+    Answer("getChatList");
+    OpenVoteForm();
     for (const char* action :
          {"type=吃什麼", "key=enter", "type=麵", "key=enter", "type=飯", "click=SubmitButton"}) {
       Do(action);
@@ -77,9 +80,7 @@ class VotesTest : public ChatTest {
 
 TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
   OpenRoom();
-  Do("click=PlusButton");
-  stage_.Wait(0.5f);
-  Do("click=" + GetText(Text::StartVote));
+  OpenVoteForm();
   CustomUI& form = Screen("VoteEditUI");
   KW_Listbox& grid = *form.Require<KW_Listbox>("ListBox");
   for (const char* action : {"type=吃什麼", "key=enter", "type=麵", "click=SubmitButton"})
@@ -140,6 +141,34 @@ TEST_F(VotesTest, AVoteThatTurnsOutToBeSavedIsAnnounced) {
   EXPECT_EQ(FindVoteId(Sent("sendChat", "text")), "9");
 }
 
+// Its maker has left the form, and may be making another vote.
+TEST_F(VotesTest, AVoteThatIsStoredLaterIsAnnouncedInItsRoom) {
+  const auto store_it = [&] {
+    Answer("submitVoteEvent", R"("event":)" + VoteJson());
+    EXPECT_EQ(FindVoteId(Sent("sendChat", "text")), "9");
+    EXPECT_EQ(Sent("sendChat", "session_sn"), room_->id);
+    Answer("sendChat", R"("chat_info":{"id":"1009","seq":9})");
+    stage_.Wait(1);
+    EXPECT_FALSE(server_.FindNext("sendChat"));
+  };
+  SubmitNewVote();
+  page_.SetVisible(true);
+  chat_.SetVisible(false);
+  Screen("VoteEditUI").SetVisible(false);
+  store_it();
+
+  SubmitNewVote();
+  LoseAll("submitVoteEvent");
+  Do("click=CancelButton");
+  ReadMessage();
+  stage_.Wait(10);
+  OpenVoteForm();
+  Do("type=喝什麼");
+  store_.Update(0);
+  store_it();
+  Do("see=喝什麼");
+}
+
 TEST_F(VotesTest, ACardFollowsTheVotesOfOthers) {
   AddChat(3, "<a href=vote:9>吃什麼</a>");
   OpenRoom();
@@ -174,9 +203,7 @@ TEST_F(VotesTest, WordsBesideAVoteAreNeitherQuotedNorFound) {
 
 TEST_F(VotesTest, TheFormStopsAtTheLastOptionAndADayEndsAtMidnight) {
   OpenRoom();
-  Do("click=PlusButton");
-  stage_.Wait(0.5f);
-  Do("click=" + GetText(Text::StartVote));
+  OpenVoteForm();
   CustomUI& form = Screen("VoteEditUI");
   for (const char* action : {"type=吃什麼", "key=enter"}) Do(action);
   for (int i = 0; i < 52; ++i) {
@@ -198,9 +225,7 @@ TEST_F(VotesTest, TheFormStopsAtTheLastOptionAndADayEndsAtMidnight) {
 
 TEST_F(VotesTest, TheKeyboardIsEnoughToMakeAVote) {
   OpenRoom();
-  Do("click=PlusButton");
-  stage_.Wait(0.5f);
-  Do("click=" + GetText(Text::StartVote));
+  OpenVoteForm();
   const CustomUI& form = Screen("VoteEditUI");
   const auto go_to = [&](const char* control) {
     for (int i = 0; i < 9 && !form.Require(control)->focused(); ++i) Do("key=tab");
