@@ -209,7 +209,7 @@ TEST_F(PurchaseTest, OnlyARenewingSubscriptionCanBeCancelled) {
   Click("OkButton");
   EXPECT_EQ(Sent("cancelSubscription", "subscriptionId"), "s");
   Answer("cancelSubscription");
-  EXPECT_THAT(ReadMessage(), HasSubstr("2099/1/1"));
+  EXPECT_THAT(ReadMessage(), AllOf(HasSubstr("2099/1/1"), HasSubstr("之後可以再訂閱")));
 }
 
 }  // namespace
