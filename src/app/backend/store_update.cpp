@@ -105,6 +105,9 @@ void GameCenter::RefreshRelayed() {
   channels.MakeDue();
   schedules.MakeDue();
   notifications.MakeDue();
+  // The user may have paid while the line was cut.
+  subscriptions.MakeDue();
+  schedule_tickets.MakeDue();
   RefreshRooms();
   for (const RefPtr<ChatSession>& session : chat_sessions) session->last_reads_time = {};
 }

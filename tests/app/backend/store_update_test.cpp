@@ -391,6 +391,31 @@ TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {
   EXPECT_EQ(chat.ReceiveFrame(), "\1" + ChatServer::Int(9));
 }
 
+// The user may have paid while the line was cut.
+TEST_F(StoreUpdateTest, EachLoginToTheChatServerAsksWhatIsPaidFor) {
+  ChatServer chat;
+  chat_server_ = chat.host();
+  StartAgain();
+  SignIn("7");
+  RunFrames(20);
+  for (int i = 0; i < 20; ++i) {
+    store_->Update(0.1f);
+    EXPECT_THAT(server_.waiting(), IsEmpty()) << "everything is current";
+  }
+  std::thread server([&] {
+    chat.Accept();
+    chat.ReceiveFrame();
+    chat.Send(ChatServer::Frame("\0"s + ChatServer::Int(9)));
+  });
+  std::vector<std::string> asked;
+  EXPECT_TRUE(EventRecorder::WaitUntil([&] {
+    for (const std::string& call : RunFrames(1)) asked.push_back(call);
+    return std::ranges::count(asked, "getSubscribeList") > 0 &&
+           std::ranges::count(asked, "getScheduleTicketList") > 0;
+  }));
+  server.join();
+}
+
 // Nobody confirms a relay, so those of the last minute are sent again after each login.
 TEST_F(StoreUpdateTest, WhatNobodyMayHaveHeardIsToldAgain) {
   ChatServer chat;

@@ -231,7 +231,7 @@ void PurchaseUI::OnOrdered(const Reply& reply) {
 
 void PurchaseUI::ShowPending(bool is_known) {
   Require<KW_Label>("PendingLabel")
-      ->SetCaption(GetText(is_known ? Text::PaymentPending : Text::PaymentUnknown));
+      ->SetCaption(GetText(is_known ? Text::PaymentPending : Text::PaymentNotConfirmed));
 }
 
 std::string PurchaseUI::DescribeFailure(const Reply& reply) const {
@@ -251,12 +251,11 @@ void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
     return TellAndFinish(Text::NotPaid, DialogResult::kClose);
   is_ordering_ = true;
   ShowOffers();
-  Await(FetchOwned(), [=, this](const Reply& reply) {
+  Await(FetchOwned(), [=, this](const Reply&) {
     const DialogResult result = IsOwned() ? DialogResult::kOk : DialogResult::kClose;
     if (is_result_shown) return Finish(result);
     const auto paid = static_cast<int32_t>(Text::SubscriptionPaid + status - kPaidSubscription);
-    const ScreenText unpaid = reply.answered() ? Text::PaymentNotConfirmed : Text::PaymentUnknown;
-    TellAndFinish(IsOwned() ? ScreenText(paid) : unpaid, result);
+    TellAndFinish(IsOwned() ? ScreenText(paid) : Text::PaymentNotConfirmed, result);
   });
 }
 

@@ -62,7 +62,7 @@ TEST_F(PurchaseTest, APaymentThatNoPageReportsCountsToo) {
   Order();
   browser_.Close();
   const auto& pending = *purchase_.Require<KW_Label>("PendingLabel");
-  EXPECT_EQ(pending.caption(), GetText(Text::PaymentUnknown));
+  EXPECT_EQ(pending.caption(), GetText(Text::PaymentNotConfirmed));
   stage_.Wait(4);
   Answer("getSubscribeList");
   EXPECT_EQ(result_, std::nullopt);
@@ -70,7 +70,7 @@ TEST_F(PurchaseTest, APaymentThatNoPageReportsCountsToo) {
   stage_.Wait(4);
   server_.Fail("getSubscribeList");
   stage_.Wait(0.1f);
-  EXPECT_EQ(pending.caption(), GetText(Text::PaymentUnknown));
+  EXPECT_EQ(pending.caption(), GetText(Text::PaymentNotConfirmed));
   stage_.Wait(4);
   Answer("getSubscribeList", kPaid);
   EXPECT_EQ(result_, DialogResult::kOk) << "also if nobody reads the message";
