@@ -252,10 +252,9 @@ void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
   is_ordering_ = true;
   ShowOffers();
   Await(FetchOwned(), [=, this](const Reply&) {
-    const DialogResult result = IsOwned() ? DialogResult::kOk : DialogResult::kClose;
-    if (is_result_shown) return Finish(result);
-    const auto paid = static_cast<int32_t>(Text::SubscriptionPaid + status - kPaidSubscription);
-    TellAndFinish(IsOwned() ? ScreenText(paid) : Text::PaymentNotConfirmed, result);
+    if (is_result_shown) return Finish(IsOwned() ? DialogResult::kOk : DialogResult::kClose);
+    if (!IsOwned()) return TellAndFinish(Text::PaymentNotConfirmed, DialogResult::kClose);
+    FinishOwned(static_cast<int32_t>(Text::SubscriptionPaid + status - kPaidSubscription));
   });
 }
 
@@ -266,9 +265,15 @@ void PurchaseUI::LookForPayment() {
     ShowPending(reply.answered());
     if (!is_paying_ || !IsOwned()) return;
     is_paying_ = false;
-    TellAndFinish(mode_ == Mode::kChannel ? Text::SubscriptionPaid : Text::TicketPaidFor,
-                  DialogResult::kOk);
+    FinishOwned(mode_ == Mode::kChannel ? Text::SubscriptionPaid : Text::TicketPaidFor);
   });
+}
+
+// A class may have become free before it was paid.
+void PurchaseUI::FinishOwned(ScreenText paid) {
+  const RefPtr<ScheduleTicket> ticket = GetGameCenter()->FindScheduleTicket(schedule_.get());
+  const bool is_free = mode_ == Mode::kSchedule && ticket->cost < 1;
+  TellAndFinish(is_free ? Text::SignedUpForClass : std::move(paid), DialogResult::kOk);
 }
 
 CallHandle PurchaseUI::FetchOwned() const {

@@ -58,6 +58,7 @@ class PurchaseUI final : public DialogUI {
   void LookForPayment();
   CallHandle FetchOwned() const;
   bool IsOwned() const;
+  void FinishOwned(ScreenText paid);
   void TellAndFinish(ScreenText message, DialogResult result);
 
   Mode mode_ = Mode::kChannel;

@@ -77,6 +77,21 @@ TEST_F(PurchaseTest, APaymentThatNoPageReportsCountsToo) {
   EXPECT_EQ(ReadMessage(), GetText(Text::SubscriptionPaid));
 }
 
+TEST_F(PurchaseTest, NobodyReadsThatTheyHavePaidForAClassThatBecameFree) {
+  const auto schedule = MakeRef<Schedule>();
+  schedule->id = "9";
+  schedule->price = 300;
+  purchase_.SetSchedule(schedule);
+  Show();
+  Do("click=BuyButton");
+  Answer("signupSchedule", R"("url":"http://pay.example/1",
+         "ticket":{"id":"t","schedule_id":"9","cost":300,"status":0})");
+  schedule->price = 0;
+  EndPayment(2);
+  Answer("getScheduleTicketList", R"("list":[{"id":"t","schedule_id":"9","cost":0,"status":1}])");
+  EXPECT_EQ(ReadMessage(), GetText(Text::SignedUpForClass));
+}
+
 TEST_F(PurchaseTest, APageThatOnlyPretendsBuysNothing) {
   Order();
   EndPayment(1);
