@@ -94,7 +94,6 @@ void DeleteLostPayments(Work& work) {
 }
 
 std::string OpenPayment(Work& work, const Purchase& purchase, int64_t price) {
-  DeleteLostPayments(work);
   const std::string token = Base64UrlEncode(RandomBytes(18));
   work.database.Change(
       "INSERT INTO payment VALUES (:token, :subscription, :ticket, @price, unixepoch(), 0)",
@@ -173,12 +172,13 @@ Purchase PlaceOrder(Work& work, const Order& order) {
 
 // The price is good for a day.
 bool ReopenPayment(Work& work, const std::string& token) {
+  DeleteLostPayments(work);
   std::string buyer, channel, schedule;
   Rows order = work.database.Find(
       "SELECT coalesce(s.uid, t.uid), s.channel_id, t.schedule_id FROM payment "
       "LEFT JOIN subscription s ON s.id = subscription_id LEFT JOIN ticket t ON t.id = ticket_id "
       "LEFT JOIN channel c ON c.id = s.channel_id WHERE token = :token AND NOT is_paid "
-      "AND ifnull(s.type = " +
+      "AND ifnull(t.status = TicketStatus::kUnpaid, true) AND ifnull(s.type = " +
           std::string(kSoldType) + ", true) AND payment.create_time > unixepoch() - 86400",
       {{"token", token}});
   if (order.Next()) {
@@ -195,8 +195,8 @@ bool ReopenPayment(Work& work, const std::string& token) {
 
 bool HasBecomeFree(Work& work, const std::string& token) {
   return work.database.Has(
-      "SELECT 1 FROM payment JOIN ticket t ON t.id = ticket_id WHERE token = :token "
-      "AND NOT is_paid AND t.status = TicketStatus::kPaid",
+      "SELECT 1 FROM payment JOIN valid_ticket t ON t.id = ticket_id WHERE token = :token "
+      "AND NOT is_paid AND subscription_id = ''",
       {{"token", token}});
 }
 
@@ -307,7 +307,13 @@ void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay
       "UPDATE channel SET price = @price, pay_type = @pay_type, combo_schedule_price = "
       "iif(combo_schedule_price > 0, combo_schedule_price - price + @price, 0) WHERE id = :channel",
       values);
-  if (price == 0) EndRenewals(work, channel, "這個社群現在免費");
+  if (price == 0) {
+    work.database.Change(
+        "DELETE FROM subscription WHERE channel_id = :channel "
+        "AND status = SubscriptionStatus::kUnpaid",
+        values);
+    EndRenewals(work, channel, "這個社群現在免費");
+  }
   if (pay_type == PayType::kOnce) EndRenewals(work, channel, "這個社群改成一次付清了");
   if (!begins_to_charge) return;
   const std::string terms =
@@ -325,18 +331,17 @@ void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay
   }
 }
 
-// So they stay when a price returns. Another app may go on selling the class.
+// A place stays when a price returns.
 void GiveOrderedPlaces(Work& work, const std::string& schedule) {
   const Values lesson{{"schedule", schedule}};
-  // With a subscription the ticket was a part of the price.
-  work.database.Change(
-      "DELETE FROM payment WHERE NOT is_paid AND subscription_id <> '' "
-      "AND ticket_id IN (SELECT id FROM ticket WHERE schedule_id = :schedule)",
-      lesson);
   work.database.Change(
       "UPDATE ticket SET cost = 0, status = TicketStatus::kPaid, create_time = unixepoch() "
       "FROM schedule s WHERE s.id = schedule_id AND s.id = :schedule AND s.ex_schedule_id = '' "
       "AND ticket.status = TicketStatus::kUnpaid",
+      lesson);
+  // Only another app sells the class now.
+  work.database.Change(
+      "DELETE FROM ticket WHERE schedule_id = :schedule AND status = TicketStatus::kUnpaid",
       lesson);
 }
 

@@ -59,7 +59,7 @@ void EndOrders(Work& work, const std::string& channel, const std::string& uid);
 
 // What a community costs from now on. Whoever has paid keeps what they have.
 void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay_type);
-// A class has become free: its open orders become places.
+// A class has become free: its open orders become places, or end when another app sells it.
 void GiveOrderedPlaces(Work& work, const std::string& schedule);
 // A class is about to become a recording, for which the days of its tickets begin now.
 void StartTicketDays(Work& work, const std::string& schedule);

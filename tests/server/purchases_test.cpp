@@ -179,6 +179,12 @@ const Obstacle kObstacles[] = {
     {"closed", false, "leaveChannel", {}, "", 11},
     {"private now", false, "submitChannel", {{"name", "x"}, {"price", "199"}}, "", 10},
     {"free now", false, "submitChannel", {{"name", "x"}, {"is_public", "1"}}, "", 12},
+    {"free now, and sold by another app",
+     false,
+     "submitChannel",
+     {{"name", "x"}, {"is_public", "1"}},
+     "INSERT INTO ex_product SELECT id, 1, '', '' FROM channel",
+     12},
     {"paid once and for all now",
      false,
      "submitChannel",
@@ -252,6 +258,23 @@ TEST_F(Purchases, OrdersOfAClassBecomePlacesWhenItBecomesFree) {
     EXPECT_EQ(TextAt(tickets, "list/cost") + TextAt(tickets, "list/status"), "01");
     EXPECT_EQ(StateOf(client.Call("getMaterialList", lesson)), 1);
   }
+  const TestClient late = TestClient::Register(server, "late@example.com");
+  const std::string page_of_last = TextAt(late.Call("signupSchedule", lesson), "url");
+  server.Query("UPDATE schedule SET ex_schedule_id = 'x'");
+  set_price("0");
+  EXPECT_THAT(Press(server, page_of_last, "pay=1"), HasSubstr("status=0")) << "not sold here now";
+}
+
+TEST_F(Purchases, NobodyPaysForAnOrderOfWhichAPartWasReplaced) {
+  const Fields lesson = Plan(paid, "220");
+  server.Query("UPDATE channel SET combo_schedule_price = 400, discount_schedule_id = '" +
+               lesson.back().second + "'; INSERT INTO discount VALUES ('" + paid +
+               "', 'ALL', 100)");
+  Fields order{{"channel_sn", paid}, {"use_combo", "1"}};
+  const std::string page = TextAt(guest.Call("addSubscription", order), "url");
+  order.back() = {"discount_code", "ALL"};
+  EXPECT_EQ(StateOf(guest.Call("addSubscription", order)), 1);
+  EXPECT_THAT(Press(server, page, "pay=1"), HasSubstr("status=0"));
 }
 
 TEST_F(Purchases, WhatIsPaidStaysOpenWhenTheChannelCloses) {
