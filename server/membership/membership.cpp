@@ -196,9 +196,8 @@ void EndOwnership(Work& work, const std::string& channel) {
   const std::string heir = work.database.FindText(
       "SELECT uid FROM holding h LEFT JOIN member m USING (channel_id, uid) "
       "WHERE h.channel_id = :channel AND uid <> (SELECT creator FROM channel WHERE id = :channel) "
-      "AND (what = 'member' OR (EXISTS (SELECT 1 FROM login WHERE uid = h.uid) "
-      "AND EXISTS (SELECT 1 FROM entrance WHERE channel_id = :channel AND uid = h.uid "
-      "AND state = Entrance::kOpen))) "
+      "AND (what = 'member' OR EXISTS (SELECT 1 FROM entrance WHERE channel_id = :channel "
+      "AND uid = h.uid AND state = Entrance::kOpen)) "
       "ORDER BY what = 'member' DESC, m.is_proxy DESC, what = 'subscription' DESC, m.join_time "
       "LIMIT 1",
       community);

@@ -93,13 +93,14 @@ WHERE t.status = TicketStatus::kPaid
     AND max(s.start_time, t.create_time) + coalesce(t.valid_days, s.valid_days) * 86400
       <= unixepoch());
 
--- All of it. A place is one in a class that has neither ended nor been called off.
+-- All that somebody has. A place is one in a class that has neither ended nor been called off.
+-- Deleted accounts have no login, and nothing that would wait for them.
 CREATE TEMP VIEW holding (channel_id, uid, what) AS
 SELECT channel_id, uid, 'member' FROM member WHERE grant_status = GrantStatus::kMember
 UNION ALL SELECT channel_id, uid, 'reader' FROM reader
-UNION ALL SELECT channel_id, uid, 'subscription' FROM active_subscription
-UNION ALL SELECT s.channel_id, t.uid, 'place' FROM valid_ticket t JOIN schedule s
-  ON s.id = t.schedule_id WHERE s.status < ScheduleStatus::kRecorded;
+UNION ALL SELECT channel_id, uid, 'subscription' FROM active_subscription JOIN login USING (uid)
+UNION ALL SELECT s.channel_id, t.uid, 'place' FROM valid_ticket t JOIN login USING (uid)
+  JOIN schedule s ON s.id = t.schedule_id WHERE s.status < ScheduleStatus::kRecorded;
 
 -- --- Who may come in ---
 

@@ -186,6 +186,14 @@ TEST_F(Memberships, AnOwnerStaysForThoseWhoHaveAPlace) {
   EXPECT_EQ(StateOf(stranger.Call("joinChannel", {{"channel_sn", open}})), 11);
 }
 
+TEST_F(Memberships, NobodyStaysForDeletedAccounts) {
+  const Fields open{{"channel_sn", Create({})}, {"name", "共讀"}, {"start_time", "2090/1/1"}};
+  stranger.Call("signupSchedule",
+                {{"schedule_sn", TextAt(owner.Call("submitSchedule", open), "schedule/id")}});
+  EXPECT_EQ(StateOf(stranger.Call("deleteAccount")), 1);
+  EXPECT_EQ(StateOf(owner.Call("leaveChannel", open)), 1);
+}
+
 TEST_F(Memberships, ACommunityPassesToWhoeverHasPaidAndIsAway) {
   for (const char* call : {"leaveChannel", "deleteAccount"}) {
     const Fields sold{{"channel_sn", Create({{"price", "199"}})}};
