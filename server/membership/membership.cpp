@@ -162,8 +162,7 @@ void EndManagement(Work& work, const std::string& channel, const std::string& ui
   if (work.database.Has(
           "SELECT 1 FROM subscription JOIN channel c ON c.id = channel_id WHERE uid = :uid "
           "AND channel_id = :channel AND c.price > 0 AND status <> SubscriptionStatus::kUnpaid "
-          "AND NOT EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = :channel "
-          "AND uid = :uid AND type = SubscriptionType::kEndless)",
+          "AND NOT EXISTS (SELECT 1 FROM exempt WHERE channel_id = :channel AND uid = :uid)",
           member)) {
     Notify(work, uid,
            {.type = NoticeType::kSubscription,

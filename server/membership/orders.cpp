@@ -320,12 +320,11 @@ void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay
       (pay_type == PayType::kOnce ? "一次付清 " : "每個月 ") + values.at("price") + " 元";
   for (const std::string& uid : work.database.FindTexts(
            "SELECT uid FROM holding WHERE channel_id = :channel AND what = 'member' "
-           "EXCEPT SELECT uid FROM reader WHERE channel_id = :channel",
+           "EXCEPT SELECT uid FROM exempt WHERE channel_id = :channel",
            values)) {
     Notify(work, uid,
            {.type = NoticeType::kDecision,
-            .text = "讓這個社群開始收費了：" + terms + "，付費以後可以看全部內容",
-            .sender = work.asker,
+            .text = "這個社群開始收費了：" + terms + "，付費以後可以繼續看全部內容。",
             .channel = channel,
             .subject = "price"});
   }

@@ -73,12 +73,19 @@ WHERE status IN (SubscriptionStatus::kActive, SubscriptionStatus::kCancelled,
     OR (status = SubscriptionStatus::kActive AND auto_renewal))
   AND NOT EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = s.uid);
 
--- Members who may read everything, since they have paid or need not.
-CREATE TEMP VIEW reader AS
+-- Members who needn't pay, or never again, whatever the price.
+CREATE TEMP VIEW exempt AS
 SELECT m.channel_id, m.uid FROM member m JOIN channel c ON c.id = m.channel_id
 WHERE m.grant_status = GrantStatus::kMember
-  AND (c.price = 0 OR c.creator = m.uid OR m.is_proxy OR m.bypass_pay
-    OR EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = m.channel_id AND uid = m.uid));
+  AND (c.creator = m.uid OR m.is_proxy OR m.bypass_pay OR EXISTS (SELECT 1 FROM active_subscription
+    WHERE channel_id = m.channel_id AND uid = m.uid AND type = SubscriptionType::kEndless));
+
+-- Members who may read everything.
+CREATE TEMP VIEW reader AS
+SELECT m.channel_id, m.uid FROM member m JOIN channel c ON c.id = m.channel_id
+WHERE m.grant_status = GrantStatus::kMember AND (c.price = 0
+  OR EXISTS (SELECT 1 FROM exempt WHERE channel_id = m.channel_id AND uid = m.uid)
+  OR EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = m.channel_id AND uid = m.uid));
 
 -- Tickets that admit their owner to the class. One for subscribers that costs nothing needs the
 -- subscription, too. To a recording they lead for some days, once it is there.

@@ -209,22 +209,26 @@ TEST_F(Memberships, ACommunityPassesToWhoeverHasPaidAndIsAway) {
 }
 
 TEST_F(Memberships, MembersHearWhatTheyHaveToPayFor) {
-  const auto expect_told = [&](const TestClient& member, const char* text) {
-    EXPECT_EQ(TextAt(member.Call("getNotificationList"), "list/text"), text);
-  };
   const Fields about{{"channel_sn", channel}, {"target_uid", guest.uid}};
   const auto decide = [&](const char* method) {
     Fields fields = about;
     fields.emplace_back("method", method);
     EXPECT_EQ(StateOf(owner.Call("handleChannelMember", fields)), 1);
   };
-  owner.Call("submitChannel", {{"channel_sn", channel},
-                               {"name", "讀書小島"},
-                               {"is_public", "1"},
-                               {"price", "199"},
-                               {"pay_type", "1"}});
-  expect_told(guest, "「owner」讓這個社群開始收費了：每個月 199 元，付費以後可以看全部內容");
+  const auto set_price = [&](const char* price) {
+    EXPECT_EQ(StateOf(owner.Call("submitChannel", {{"channel_sn", channel},
+                                                   {"name", "讀書小島"},
+                                                   {"is_public", "1"},
+                                                   {"price", price},
+                                                   {"pay_type", "1"}})),
+              1);
+    return TextAt(guest.Call("getNotificationList"), "list/text");
+  };
+  guest.Call("blockUser", {{"target_uid", owner.uid}});
+  EXPECT_EQ(set_price("199"), "這個社群開始收費了：每個月 199 元，付費以後可以繼續看全部內容。");
   Press(server, TextAt(guest.Call("addSubscription", about), "url"), "pay=1");
+  set_price("0");
+  EXPECT_THAT(set_price("250"), testing::HasSubstr("250")) << "their last month has begun";
   decide("4");
   decide("5");
   EXPECT_THAT(
