@@ -182,8 +182,9 @@ void MakeOwner(Work& work, const std::string& channel, const std::string& uid) {
   work.database.Change("UPDATE channel SET creator = :uid WHERE id = :channel", heir);
   EndRenewal(work, channel, uid, kPaysNothing);
   const bool needs_payee = work.database.Has(
-      "SELECT 1 FROM channel WHERE id = :channel AND price > 0 "
-      "AND NOT EXISTS (SELECT 1 FROM payee WHERE uid = :uid)",
+      "SELECT 1 FROM (SELECT price FROM channel WHERE id = :channel UNION ALL "
+      "SELECT price FROM schedule WHERE channel_id = :channel) "
+      "WHERE price > 0 AND NOT EXISTS (SELECT 1 FROM payee WHERE uid = :uid)",
       heir);
   NotifyOfDecision(work, channel, uid,
                    std::string("把這個社群交給你主持了") +

@@ -208,6 +208,16 @@ TEST_F(Memberships, ACommunityPassesToWhoeverHasPaidAndIsAway) {
   }
 }
 
+TEST_F(Memberships, WhoeverGetsACommunityWithSoldClassesNeedsPayeeData) {
+  const Fields about{{"channel_sn", channel},    {"name", "共讀"},
+                     {"price", "300"},           {"method", "6"},
+                     {"start_time", "2090/1/1"}, {"target_uid", guest.uid}};
+  EXPECT_EQ(StateOf(owner.Call("submitSchedule", about)), 1);
+  EXPECT_EQ(StateOf(owner.Call("handleChannelMember", about)), 1);
+  EXPECT_THAT(TextAt(guest.Call("getNotificationList"), "list/text"),
+              testing::HasSubstr("收款資料"));
+}
+
 TEST_F(Memberships, MembersHearWhatTheyHaveToPayFor) {
   const Fields about{{"channel_sn", channel}, {"target_uid", guest.uid}};
   const auto decide = [&](const char* method) {
