@@ -87,12 +87,15 @@ void AnswerSubscription(Call& call, const std::string& id) {
 }
 
 // The ticket costs what the combination adds to the price, or less if the class itself does. Nobody
-// buys a second one.
+// buys a second one, or one for a free class.
 void AddComboTicket(Call& call, Order* order) {
   const std::string lesson =
       call.FindText("SELECT discount_schedule_id FROM channel WHERE id = :channel_sn");
   call.Set("_class", lesson);
-  if (call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :_class AND uid = asker()")) return;
+  if (call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :_class AND uid = asker() "
+               "UNION ALL SELECT 1 FROM schedule WHERE id = :_class AND price = 0")) {
+    return;
+  }
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
                          "AND combo_schedule_price > 0"),
                 kNotFound);
