@@ -71,19 +71,15 @@ void JoinChannel(Call& call) {
   const std::string channel = call.GetRequired("channel_sn");
   Call::Require(call.Get("join_answer").size() <= 2000, kInvalid);
   Call::Require(IsAddress(call.Get("join_image")), kInvalid);
-  const Entrance entrance = FindEntrance(call, channel, call.asker);
-  Call::Require(MayComeIn(entrance), static_cast<int>(entrance));
-  if (entrance == Entrance::kOpen) {
-    LetIn(call, channel, call.asker);
+  const bool is_checked = FindEntrance(call, channel, call.asker) == Entrance::kGuarded;
+  Call::Require(
+      !is_checked || !call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn "
+                               "AND uid = asker() AND grant_status = GrantStatus::kPending"),
+      kUnderReview);
+  if (is_checked && !PassesCheck(call)) {
+    AskToComeIn(call, channel, call.asker, call.Get("join_answer"), call.Get("join_image"));
   } else {
-    Call::Require(!call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn "
-                            "AND uid = asker() AND grant_status = GrantStatus::kPending"),
-                  kUnderReview);
-    if (PassesCheck(call)) {
-      LetIn(call, channel, call.asker, IsCheckEnough(call));
-    } else {
-      AskToComeIn(call, channel, call.asker, call.Get("join_answer"), call.Get("join_image"));
-    }
+    LetIn(call, channel, call.asker, is_checked && IsCheckEnough(call));
   }
   AnswerChannel(call);
 }
@@ -129,10 +125,22 @@ void AnswerMemberState(Call& call, const std::string& channel) {
                static_cast<MemberAction>(call.GetNumber("method")), call.asker);
 }
 
-// The owner decides about everybody else, managers about those who neither manage nor have paid.
-void RequireMayPutOut(Call& call, const std::string& channel, const std::string& uid) {
-  if (call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()")) return;
-  Call::Require(!Holds(call, channel, uid, "subscription"));
+bool IsOwner(Call& call) {
+  return call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()");
+}
+
+// The owner decides about everybody else, managers about those who don't manage.
+void RequireMayDecide(Call& call) {
+  Call::Require(
+      !call.Has("SELECT 1 FROM standing WHERE channel_id = :channel_sn "
+                "AND uid = :target_uid AND " +
+                std::string(IsOwner(call) ? "owns" : "manages")));
+}
+
+// Only the owner puts out whoever has paid.
+void RequireMayPutOut(Call& call) {
+  Call::Require(IsOwner(call) ||
+                !Holds(call, call.Get("channel_sn"), call.Get("target_uid"), "subscription"));
 }
 
 void HandleMember(Call& call) {
@@ -140,13 +148,9 @@ void HandleMember(Call& call) {
   const int64_t method = call.GetNumber("method");
   Call::Require(method >= 1 && method <= std::ssize(kDecisions), kInvalid);
   const Decision& decision = kDecisions[method - 1];
-  const bool is_owner =
-      call.Has("SELECT 1 FROM channel WHERE id = :channel_sn AND creator = asker()");
-  const std::string standing =
-      "SELECT 1 FROM standing WHERE channel_id = :channel_sn AND uid = :target_uid AND is_in";
-  Call::Require(call.Has(standing), kNotFound);
-  Call::Require((is_owner || !decision.is_for_owner) &&
-                call.Has(standing + (is_owner ? " AND NOT owns" : " AND NOT manages")));
+  Call::Require(Holds(call, channel, target, "member"), kNotFound);
+  Call::Require(!decision.is_for_owner || IsOwner(call));
+  RequireMayDecide(call);
   const auto action = static_cast<MemberAction>(method);
   switch (action) {
     case MemberAction::kMute:
@@ -156,7 +160,7 @@ void HandleMember(Call& call) {
           "WHERE channel_id = :channel_sn AND uid = :target_uid");
       break;
     case MemberAction::kRemove:
-      RequireMayPutOut(call, channel, target);
+      RequireMayPutOut(call);
       EndMembership(call, channel, target);
       break;
     case MemberAction::kMakeManager:
@@ -201,11 +205,8 @@ void HandleJoinRequest(Call& call) {
 void BlockInChannel(Call& call) {
   call.SetField("channel_sn", call.Get("channel_id"));
   const std::string &channel = call.Get("channel_id"), &target = call.Get("target_uid");
-  Call::Require(
-      !call.Has("SELECT 1 FROM standing JOIN channel ON id = channel_id "
-                "WHERE channel_id = :channel_sn AND uid = :target_uid "
-                "AND (owns OR (manages AND creator <> asker()))"));
-  RequireMayPutOut(call, channel, target);
+  RequireMayDecide(call);
+  RequireMayPutOut(call);
   Call::Require(
       call.AnswerRecord<UserDataLite>("target", "SELECT * FROM person WHERE uid = :target_uid"),
       kNotFound);

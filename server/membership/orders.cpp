@@ -29,8 +29,8 @@ CREATE TABLE IF NOT EXISTS ex_purchase (
 );
 )sql";
 
-// What the payment page's last address tells the client.
-constexpr int kPaidSubscription = 1, kPaidTicket = 2, kPaidBoth = 3, kNotPaid = 0;
+// What the payment page's last address tells the client: one of these, their sum, or 0.
+constexpr int kPaidSubscription = 1, kPaidTicket = 2;
 
 constexpr int kNothingBought = 5;  // in another app
 
@@ -71,14 +71,21 @@ std::string AddSubscription(Work& work, const std::string& channel, int64_t cost
   return order.at("id");
 }
 
+// Returns how many subscriptions end with what is paid for. "which" is a condition for them.
+int EndSubscriptions(Work& work, const std::string& which, const Values& values) {
+  return work.database.Change(
+      "UPDATE subscription SET status = SubscriptionStatus::kCancelled, auto_renewal = 0 "
+      "WHERE status IN (SubscriptionStatus::kActive, SubscriptionStatus::kGranted) AND " +
+          which,
+      values);
+}
+
 // Its time begins now, however long ago it was ordered. It takes the place of one that is over.
 void StartSubscription(Work& work, const std::string& id, SubscriptionStatus status) {
   const Values subscription{{"id", id}, {"status", std::to_string(static_cast<int>(status))}};
-  work.database.Change(
-      "UPDATE subscription SET status = SubscriptionStatus::kCancelled, auto_renewal = 0 "
-      "WHERE status IN (SubscriptionStatus::kActive, SubscriptionStatus::kGranted) "
-      "AND (uid, channel_id) = (SELECT uid, channel_id FROM subscription WHERE id = :id)",
-      subscription);
+  EndSubscriptions(work,
+                   "(uid, channel_id) = (SELECT uid, channel_id FROM subscription WHERE id = :id)",
+                   subscription);
   work.database.Change(
       "UPDATE subscription SET status = @status, start_time = unixepoch(), "
       "end_time = iif(type = SubscriptionType::kEndless, 0, unixepoch('now', '+1 month')), "
@@ -124,28 +131,12 @@ void UseOtherPurchase(Work& work, const OtherPurchase& purchase, const std::stri
       kNotFound);
 }
 
-// Each further month costs the lower of what was agreed and what the community asks by then.
-// "whose" says which subscriptions are looked at.
-void AddBegunMonths(Work& work, const std::string& whose, const std::string& id) {
-  while (work.database.Change(
-      "UPDATE subscription SET end_time = unixepoch(end_time, 'unixepoch', '+1 month'), "
-      "cost = min(cost, (SELECT price FROM channel WHERE id = channel_id)) "
-      "WHERE " +
-          whose +
-          " = :id AND status = SubscriptionStatus::kActive AND auto_renewal "
-          "AND end_time <= unixepoch()",
-      {{"id", id}})) {
-  }
-}
-
-// For all who subscribe to a channel: nothing is left there to pay for month by month.
-void EndRenewals(Work& work, const std::string& channel, const std::string& reason) {
-  for (const std::string& uid :
-       work.database.FindTexts("SELECT uid FROM subscription WHERE channel_id = :channel "
-                               "AND status = SubscriptionStatus::kActive AND auto_renewal",
-                               {{"channel", channel}})) {
-    EndRenewal(work, channel, uid, reason);
-  }
+// The days of a ticket begin with its payment.
+void PayTicket(Work& work, const std::string& id) {
+  work.database.Change(
+      "UPDATE ticket SET status = TicketStatus::kPaid, create_time = unixepoch(), valid_days = "
+      "(SELECT valid_days FROM schedule WHERE id = schedule_id) WHERE id = :id",
+      {{"id", id}});
 }
 
 }  // namespace
@@ -207,27 +198,23 @@ int FinishPayment(Work& work, const std::string& token, bool is_paid) {
   if (!is_offered || !is_paid) {
     work.database.Change("DELETE FROM payment WHERE token = :token AND NOT is_paid", payment);
   }
-  if (!work.database.Has("SELECT 1 FROM payment WHERE token = :token", payment)) return kNotPaid;
-  const std::string subscription =
-      work.database.FindText("SELECT subscription_id FROM payment WHERE token = :token", payment);
-  const std::string ticket =
-      work.database.FindText("SELECT ticket_id FROM payment WHERE token = :token", payment);
+  const auto find = [&](const std::string& column) {
+    return work.database.FindText("SELECT " + column + " FROM payment WHERE token = :token",
+                                  payment);
+  };
+  const std::string ticket = find("ticket_id"), subscription = find("subscription_id");
   const int status =
-      subscription.empty() ? kPaidTicket : (ticket.empty() ? kPaidSubscription : kPaidBoth);
+      (subscription.empty() ? 0 : kPaidSubscription) + (ticket.empty() ? 0 : kPaidTicket);
   // Whoever clicks twice gets the answer to the second click.
   if (!work.database.Change("UPDATE payment SET is_paid = 1 WHERE token = :token AND NOT is_paid",
                             payment)) {
     return status;
   }
-  work.database.Change(
-      "UPDATE ticket SET status = TicketStatus::kPaid, create_time = unixepoch(), valid_days = "
-      "(SELECT valid_days FROM schedule WHERE id = schedule_id) WHERE id = :ticket",
-      {{"ticket", ticket}});
+  PayTicket(work, ticket);
   if (subscription.empty()) return status;
   StartSubscription(work, subscription, SubscriptionStatus::kActive);
   const std::string channel =
-      work.database.FindText("SELECT channel_id FROM subscription WHERE id = :subscription",
-                             {{"subscription", subscription}});
+      find("(SELECT channel_id FROM subscription WHERE id = subscription_id)");
   Notify(work, work.asker,
          {.type = NoticeType::kSubscription,
           .text = "訂閱成功，現在可以看全部內容了。",
@@ -245,33 +232,34 @@ std::string OpenChannelWith(Work& work, const OtherPurchase& purchase, const std
 
 std::string OpenClassWith(Work& work, const OtherPurchase& purchase, const std::string& schedule) {
   UseOtherPurchase(work, purchase, schedule);
-  const std::string id = AddTicket(work, schedule, 0, TicketStatus::kPaid);
-  work.database.Change(
-      "UPDATE ticket SET valid_days = (SELECT valid_days FROM schedule WHERE id = schedule_id) "
-      "WHERE id = :id",
-      {{"id", id}});
+  const std::string id = AddTicket(work, schedule, 0, TicketStatus::kUnpaid);
+  PayTicket(work, id);
   return id;
 }
 
-void AddBegunMonths(Work& work, const std::string& uid) { AddBegunMonths(work, "uid", uid); }
+// Each further month costs the lower of what was agreed and what the community asks by then.
+void AddBegunMonths(Work& work, const std::string& id) {
+  while (work.database.Change(
+      "UPDATE subscription SET end_time = unixepoch(end_time, 'unixepoch', '+1 month'), "
+      "cost = min(cost, (SELECT price FROM channel WHERE id = channel_id)) "
+      "WHERE (uid = :id OR channel_id = :id) AND status = SubscriptionStatus::kActive AND "
+      "auto_renewal "
+      "AND end_time <= unixepoch()",
+      {{"id", id}})) {
+  }
+}
 
 bool CancelSubscription(Work& work, const std::string& subscription) {
   AddBegunMonths(work, work.asker);
-  return work.database.Change(
-      "UPDATE subscription SET status = SubscriptionStatus::kCancelled, auto_renewal = 0 "
-      "WHERE id = :id AND uid = :uid "
-      "AND status IN (SubscriptionStatus::kActive, SubscriptionStatus::kGranted)",
-      {{"id", subscription}, {"uid", work.asker}});
+  return EndSubscriptions(work, "id = :id AND uid = :uid",
+                          {{"id", subscription}, {"uid", work.asker}});
 }
 
 void EndRenewal(Work& work, const std::string& channel, const std::string& uid,
                 const std::string& reason) {
   AddBegunMonths(work, uid);
-  if (work.database.Change(
-          "UPDATE subscription SET status = SubscriptionStatus::kCancelled, auto_renewal = 0 "
-          "WHERE channel_id = :channel AND uid = :uid AND auto_renewal "
-          "AND status IN (SubscriptionStatus::kActive, SubscriptionStatus::kGranted)",
-          {{"channel", channel}, {"uid", uid}})) {
+  if (EndSubscriptions(work, "channel_id = :channel AND uid = :uid AND auto_renewal",
+                       {{"channel", channel}, {"uid", uid}})) {
     Notify(work, uid,
            {.type = NoticeType::kSubscription,
             .text = reason + "，訂閱到期後不會再續。",
@@ -301,7 +289,7 @@ void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay
   const bool begins_to_charge =
       price > 0 &&
       work.database.Has("SELECT 1 FROM channel WHERE id = :channel AND price = 0", values);
-  AddBegunMonths(work, "channel_id", channel);  // which cost what they did when they began
+  AddBegunMonths(work, channel);  // at the old price
   // What a combination adds for its class stays the same.
   work.database.Change(
       "UPDATE channel SET price = @price, pay_type = @pay_type, combo_schedule_price = "
@@ -312,9 +300,15 @@ void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay
         "DELETE FROM subscription WHERE channel_id = :channel "
         "AND status = SubscriptionStatus::kUnpaid",
         values);
-    EndRenewals(work, channel, "這個社群現在免費");
   }
-  if (pay_type == PayType::kOnce) EndRenewals(work, channel, "這個社群改成一次付清了");
+  if (price == 0 || pay_type == PayType::kOnce) {  // nothing is left to pay for month by month
+    for (const std::string& uid :
+         work.database.FindTexts("SELECT uid FROM subscription WHERE channel_id = :channel "
+                                 "AND status = SubscriptionStatus::kActive AND auto_renewal",
+                                 values)) {
+      EndRenewal(work, channel, uid, price == 0 ? "這個社群現在免費" : "這個社群改成一次付清了");
+    }
+  }
   if (!begins_to_charge) return;
   const std::string terms =
       (pay_type == PayType::kOnce ? "一次付清 " : "每個月 ") + values.at("price") + " 元";

@@ -45,8 +45,8 @@ std::string OpenChannelWith(Work& work, const OtherPurchase& purchase, const std
 std::string OpenClassWith(Work& work, const OtherPurchase& purchase, const std::string& schedule);
 
 // Subscriptions that renew themselves go on while nobody looks. Before one is shown, this adds the
-// months that have begun since.
-void AddBegunMonths(Work& work, const std::string& uid);
+// months that have begun since. "id" is that of a person or channel.
+void AddBegunMonths(Work& work, const std::string& id);
 // Returns false when the asker has no such subscription.
 bool CancelSubscription(Work& work, const std::string& subscription);
 // Ends the renewal of a subscription, if there is one, and says why. What was paid for stays usable
