@@ -87,15 +87,12 @@ void AnswerSubscription(Call& call, const std::string& id) {
 }
 
 // The ticket costs what the combination adds to the price, or less if the class itself does. Nobody
-// buys a second one, or one for a free class.
+// buys a second one.
 void AddComboTicket(Call& call, Order* order) {
   const std::string lesson =
       call.FindText("SELECT discount_schedule_id FROM channel WHERE id = :channel_sn");
   call.Set("_class", lesson);
-  if (call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :_class AND uid = asker() "
-               "UNION ALL SELECT 1 FROM schedule WHERE id = :_class AND price = 0")) {
-    return;
-  }
+  if (call.Has("SELECT 1 FROM valid_ticket WHERE schedule_id = :_class AND uid = asker()")) return;
   Call::Require(call.Has("SELECT 1 FROM channel WHERE id = :channel_sn "
                          "AND combo_schedule_price > 0"),
                 kNotFound);
@@ -136,8 +133,8 @@ void GetSubscriptions(Call& call) {
 }
 
 void Cancel(Call& call) {
-  Call::Require(!call.Has("SELECT 1 FROM my_subscription WHERE id = :subscriptionId "
-                          "AND status = SubscriptionStatus::kCancelled"),
+  Call::Require(!call.Has("SELECT 1 FROM subscription WHERE id = :subscriptionId "
+                          "AND uid = asker() AND status = SubscriptionStatus::kCancelled"),
                 kAlreadyCancelled);
   Call::Require(CancelSubscription(call, call.Get("subscriptionId")), kNotFound);
 }

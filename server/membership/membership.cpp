@@ -30,9 +30,7 @@ bool Holds(Work& work, const std::string& channel, const std::string& uid,
       "SELECT 1 FROM holding WHERE channel_id = :channel AND uid = :uid AND what = :what", holding);
 }
 
-bool MayComeIn(Entrance entrance) {
-  return entrance == Entrance::kOpen || entrance == Entrance::kGuarded;
-}
+bool MayComeIn(Entrance entrance) { return entrance <= Entrance::kGuarded; }
 
 void LetIn(Work& work, const std::string& channel, const std::string& uid, bool is_guest) {
   const Entrance entrance = FindEntrance(work, channel, uid);
@@ -59,8 +57,7 @@ void LetInNewcomer(Work& work, const std::string& uid) {
   work.database.Change(
       "INSERT OR IGNORE INTO member (channel_id, uid, join_time) "
       "SELECT id, uid, unixepoch() FROM channel JOIN entrance ON channel_id = id "
-      "WHERE takes_newcomers AND uid = :uid "
-      "AND state IN (Entrance::kOpen, Entrance::kGuarded)",
+      "WHERE takes_newcomers AND uid = :uid AND state <= Entrance::kGuarded",
       {{"uid", uid}});
   NotifyBots(work, {.kind = BotEvent::kNewcomer, .uid = uid});
 }

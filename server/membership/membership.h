@@ -9,14 +9,15 @@ namespace quorli {
 // Who belongs to a community. Only the functions of this folder change that; the views that they
 // and everybody else ask are in rights.cpp.
 
-// How somebody may come into a community. Every other state refuses them.
+// How somebody may come into a community. Every further state refuses them: joinChannel answers it,
+// and the program has a text for it in DescribeJoinRefusal.
 enum class Entrance {
   kOpen = 1,     // at once
   kGuarded = 2,  // by paying, or by passing the community's check
   kBlocked = 7,
   kClosed = 11,  // nobody is left, or it isn't approved
 };
-// "what" is one of the view "holding".
+// Whether somebody has a "subscription" or "place" in a community, or is a "member" or "reader".
 bool Holds(Work& work, const std::string& channel, const std::string& uid, const std::string& what);
 Entrance FindEntrance(Work& work, const std::string& channel, const std::string& uid);
 bool MayComeIn(Entrance entrance);

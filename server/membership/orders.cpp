@@ -41,16 +41,13 @@ int64_t FindOffer(Work& work, const std::string& id) {
   return work.database.FindNumber("SELECT state FROM offer WHERE id = :id", {{"id", id}});
 }
 
-std::string AddTicket(Work& work, const std::string& schedule, int64_t cost, TicketStatus status) {
+// One that costs nothing is a place at once.
+std::string AddTicket(Work& work, const std::string& schedule, int64_t cost) {
   const std::string id = work.database.NewId();
   work.database.Change(
       "REPLACE INTO ticket (id, uid, schedule_id, create_time, cost, status) "
-      "VALUES (:id, :uid, :schedule, unixepoch(), @cost, @status)",
-      {{"id", id},
-       {"uid", work.asker},
-       {"schedule", schedule},
-       {"cost", std::to_string(cost)},
-       {"status", std::to_string(static_cast<int>(status))}});
+      "VALUES (:id, :uid, :schedule, unixepoch(), @cost, @cost = 0)",
+      {{"id", id}, {"uid", work.asker}, {"schedule", schedule}, {"cost", std::to_string(cost)}});
   return id;
 }
 
@@ -100,13 +97,14 @@ void DeleteLostPayments(Work& work) {
       "OR subscription_id <> '' AND subscription_id NOT IN (SELECT id FROM subscription)");
 }
 
-std::string OpenPayment(Work& work, const Purchase& purchase, int64_t price) {
+std::string OpenPayment(Work& work, const std::string& subscription, const std::string& ticket,
+                        int64_t price) {
   const std::string token = Base64UrlEncode(RandomBytes(18));
   work.database.Change(
       "INSERT INTO payment VALUES (:token, :subscription, :ticket, @price, unixepoch(), 0)",
       {{"token", token},
-       {"subscription", purchase.subscription},
-       {"ticket", purchase.ticket},
+       {"subscription", subscription},
+       {"ticket", ticket},
        {"price", std::to_string(price)}});
   return work.services.address + "resources/payment.html?order=" + token;
 }
@@ -150,14 +148,16 @@ Purchase PlaceOrder(Work& work, const Order& order) {
   const int64_t price = order.channel_price + order.schedule_price;
   Purchase purchase;
   if (!order.schedule.empty()) {
-    purchase.ticket = AddTicket(work, order.schedule, order.schedule_price,
-                                price > 0 ? TicketStatus::kUnpaid : TicketStatus::kPaid);
+    purchase.ticket = AddTicket(work, order.schedule, order.schedule_price);
   }
   if (!order.channel.empty()) {
     purchase.subscription = AddSubscription(work, order.channel, order.channel_price);
     if (price == 0) StartSubscription(work, purchase.subscription, SubscriptionStatus::kActive);
   }
-  if (price > 0) purchase.page = OpenPayment(work, purchase, price);
+  if (price > 0) {
+    const std::string ticket = order.schedule_price > 0 ? purchase.ticket : "";
+    purchase.page = OpenPayment(work, purchase.subscription, ticket, price);
+  }
   return purchase;
 }
 
@@ -232,7 +232,7 @@ std::string OpenChannelWith(Work& work, const OtherPurchase& purchase, const std
 
 std::string OpenClassWith(Work& work, const OtherPurchase& purchase, const std::string& schedule) {
   UseOtherPurchase(work, purchase, schedule);
-  const std::string id = AddTicket(work, schedule, 0, TicketStatus::kUnpaid);
+  const std::string id = AddTicket(work, schedule, 0);
   PayTicket(work, id);
   return id;
 }
@@ -242,9 +242,8 @@ void AddBegunMonths(Work& work, const std::string& id) {
   while (work.database.Change(
       "UPDATE subscription SET end_time = unixepoch(end_time, 'unixepoch', '+1 month'), "
       "cost = min(cost, (SELECT price FROM channel WHERE id = channel_id)) "
-      "WHERE (uid = :id OR channel_id = :id) AND status = SubscriptionStatus::kActive AND "
-      "auto_renewal "
-      "AND end_time <= unixepoch()",
+      "WHERE (uid = :id OR channel_id = :id) AND status = SubscriptionStatus::kActive "
+      "AND auto_renewal AND end_time <= unixepoch()",
       {{"id", id}})) {
   }
 }

@@ -111,15 +111,15 @@ UNION ALL SELECT s.channel_id, t.uid, 'place' FROM valid_ticket t JOIN login USI
 
 -- --- Who may come in ---
 
--- Everybody comes in through here: those who join, are accepted, have paid or are new, and whoever
--- inherits a community. The first rule that fits decides. Whoever has something in the community
--- comes in at once.
+-- Everybody comes in through here: whoever joins, is accepted, has paid, is new, or founds or inherits
+-- a community. Whom it refuses can't buy anything there either. The first rule that fits decides.
 CREATE TEMP VIEW entrance (channel_id, uid, state) AS
 SELECT c.id, u.uid, CASE
   WHEN c.review_status <> ReviewStatus::kApproved OR c.creator = '' THEN Entrance::kClosed
   WHEN EXISTS (SELECT 1 FROM channel_block WHERE channel_id = c.id AND uid = u.uid)
     THEN Entrance::kBlocked
   WHEN EXISTS (SELECT 1 FROM holding WHERE channel_id = c.id AND uid = u.uid) THEN Entrance::kOpen
+  -- A further rule that refuses people stands here, so that nobody loses what they have.
   WHEN c.is_public AND c.price = 0 THEN Entrance::kOpen
   ELSE Entrance::kGuarded END
 FROM channel c JOIN user u;
@@ -164,7 +164,7 @@ CREATE TEMP VIEW way_to_offer AS
 SELECT c.id AS channel_id, coalesce(st.may_read, 0) AS may_read,
   coalesce(st.manages, 0) AS manages, CASE
   WHEN e.state = Entrance::kClosed THEN 11
-  WHEN e.state NOT IN (Entrance::kOpen, Entrance::kGuarded)
+  WHEN e.state > Entrance::kGuarded
     OR NOT EXISTS (SELECT 1 FROM login WHERE uid = asker())  -- the account is deleted
     OR NOT (coalesce(st.is_in, 0) OR c.is_public OR c.auth_bypass_pay) THEN 10
   ELSE 1 END AS state

@@ -255,14 +255,15 @@ TEST_F(Purchases, OrdersOfAClassBecomePlacesWhenItBecomesFree) {
   const TestClient late = TestClient::Register(server, "late@example.com");
   EXPECT_THAT(Fetch(server, TextAt(late.Call("addSubscription", both), "url")),
               HasSubstr("199 元"));
-  EXPECT_EQ(late.Call("getScheduleTicketList").Find("list"), nullptr) << "programs count any";
+  EXPECT_EQ(TextAt(late.Call("getScheduleTicketList"), "list/status"), "1") << "it costs nothing";
   set_price("300");
   for (const TestClient& client : {guest, stranger}) {
     const DocNode tickets = client.Call("getScheduleTicketList");
     EXPECT_EQ(TextAt(tickets, "list/cost") + TextAt(tickets, "list/status"), "01");
     EXPECT_EQ(StateOf(client.Call("getMaterialList", lesson)), 1);
   }
-  const std::string page_of_last = TextAt(late.Call("signupSchedule", lesson), "url");
+  const TestClient last = TestClient::Register(server, "last@example.com");
+  const std::string page_of_last = TextAt(last.Call("signupSchedule", lesson), "url");
   server.Query("UPDATE schedule SET ex_schedule_id = 'x'");
   set_price("0");
   EXPECT_THAT(Press(server, page_of_last, "pay=1"), HasSubstr("status=0")) << "not sold here now";
