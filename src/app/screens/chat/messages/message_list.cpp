@@ -314,13 +314,15 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
   list_.PlaceFrom(first);
   const std::optional<int> start = seeks_start_ ? GetStartPosition() : std::nullopt;
   const auto unseen = is_sent_to_end_ ? std::nullopt : GetFirstUnseenPosition();
+  // Whoever was led to one of the last messages follows the conversation from there.
+  if (anchor.follows_end && unseen && !IsOnItsWay()) destination_ = nullptr;
   if (start) {
     MoveTo(*start, Motion::kJump);
     // When everything new is in view, the list follows the conversation from here on.
     seeks_start_ = HoldsStartAtEnd() || !IsAtEnd();
   } else if (destination_ && IsListed(*destination_)) {
     Restore(anchor);
-    Show(*destination_, Motion::kScroll);
+    MoveTo(GetCentredPosition(*destination_), IsOnItsWay() ? Motion::kScroll : Motion::kJump);
   } else if (anchor.rows.empty()) {
     MoveTo(kBeyondEnd, Motion::kJump);
   } else if (anchor.follows_end || (anchor.is_at_last && unseen)) {
@@ -355,10 +357,11 @@ void MessageList::Restore(const Anchor& anchor) {
 
 void MessageList::Update(float seconds) {
   list_.Update(seconds);
-  if (scroll_.IsPressed() || !scroll_.IsMoving()) {
-    is_going_to_end_ = is_sent_to_end_ = false;
-    destination_ = nullptr;
-  }
+  const bool has_stopped = scroll_.IsPressed() || !scroll_.IsMoving();
+  if (has_stopped) is_going_to_end_ = is_sent_to_end_ = false;
+  const bool is_elsewhere =
+      has_stopped && destination_ && bar_.value() != GetCentredPosition(*destination_);
+  if (is_elsewhere || scroll_.IsMovedByUser()) destination_ = nullptr;
   if (scroll_.IsPressed()) {
     goes_on_to_end_ &= scroll_.travelled() <= TapSlop();
   } else if (std::exchange(goes_on_to_end_, false)) {
@@ -422,8 +425,12 @@ void MessageList::ShowEnd(Motion motion) {
 void MessageList::Show(MessageItem& item, Motion motion) {
   seeks_start_ = false;
   list_.BeginAt(RefPtr<ListItem>(&item));
-  destination_ = RefPtr(motion == Motion::kScroll ? &item : nullptr);
-  MoveTo(item.y + (item.height - panel_.height()) / 2, motion);
+  destination_ = RefPtr(&item);
+  MoveTo(GetCentredPosition(item), motion);
+}
+
+int MessageList::GetCentredPosition(const MessageItem& row) const {
+  return std::clamp(row.y + (row.height - panel_.height()) / 2, bar_.min(), bar_.max());
 }
 
 void MessageList::MoveTo(int value, Motion motion) {

@@ -78,9 +78,11 @@ class MessageList {
   bool FollowsEnd() const { return is_going_to_end_ || goes_on_to_end_ || IsAtEnd(); }
   // Whether it scrolls somewhere by itself, past what nobody can read meanwhile. In a busy room the
   // last page never comes to rest.
-  bool IsOnItsWay() const { return (is_going_to_end_ && !IsNearEnd()) || destination_; }
+  bool IsOnItsWay() const {
+    return (is_going_to_end_ && !IsNearEnd()) || (destination_ && scroll_.IsMoving());
+  }
   void ShowEnd(Motion motion);
-  // Centres the message.
+  // Centres the message, and keeps it there until the user scrolls.
   virtual void Show(MessageItem& item, Motion motion);
 
  protected:
@@ -147,6 +149,7 @@ class MessageList {
   void Measure(MessageItem& row);
   void LoadPictures();
   void Animate();
+  int GetCentredPosition(const MessageItem& row) const;
   void MoveTo(int value, Motion motion);
   bool HasScrollTarget() const;
 
@@ -170,7 +173,7 @@ class MessageList {
   bool is_going_to_end_ = false;
   bool goes_on_to_end_ = false;      // when the press that holds it up has ended
   bool is_sent_to_end_ = false;      // likewise, but not to follow others
-  RefPtr<MessageItem> destination_;  // while the list scrolls to it
+  RefPtr<MessageItem> destination_;  // see Show
 };
 
 }  // namespace quorli

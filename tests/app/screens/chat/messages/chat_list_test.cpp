@@ -1,6 +1,7 @@
 #include "app/screens/chat/messages/chat_list.h"
 
 #include <set>
+#include <vector>
 
 #include "app/backend/records/channel.h"
 #include "app/screens/chat/messages/line_limit.h"
@@ -227,6 +228,56 @@ TEST_F(ChatListTest, ArrivesWhereItScrollsWhateverChangesOnTheWay) {
   list_.Refresh();
   Wait(0.5f);
   EXPECT_EQ(GetMiddle().first, GetId(30));
+}
+
+// They take up their room only once they are in view.
+TEST_F(ChatListTest, KeepsTheMessageThatWasShownInTheMiddleWhilePicturesArrive) {
+  using enum ChatList::Motion;
+  const auto add_picture = [this](int number) {
+    const RefPtr<Chat> picture = AddChat(number, "");
+    picture->type = ContentType::kPicture;
+    picture->image_path = "a.png";
+    return picture;
+  };
+  const auto load = [](Chat& picture) {
+    picture.bitmap = BitmapCache::Get().Find("img/wallpapers/wallpaper_sea.png");
+  };
+  std::vector<RefPtr<Chat>> pictures;
+  for (const int first : {60, 70, 80}) {
+    pictures.push_back(add_picture(first));
+    AddChats(first + 1, first + 1);
+    pictures.push_back(add_picture(first + 2));
+    AddChats(first + 3, first + 9);
+  }
+  list_.Open(room_);
+  for (const auto& [number, motion] : {std::pair(61, kJump), std::pair(71, kScroll)}) {
+    list_.Show(*list_.Find(GetId(number)), motion);
+    Wait(0.5f);
+    const auto shown = GetMiddle();
+    EXPECT_EQ(shown.first, GetId(number));
+    for (const int i : {0, 1}) load(*pictures[(number - 61) / 5 + i]);
+    Wait(0.1f);
+    EXPECT_EQ(GetMiddle(), shown);
+  }
+
+  list_.Show(*list_.Find(GetId(81)), kJump);
+  Wait(0.1f);
+  page_.GetScrollCtrl().ScrollBy(-50);
+  Wait(0.5f);
+  const int last = list_.GetPlace(*list_.Find(GetId(83))).top;
+  load(*pictures[4]);
+  Wait(0.1f);
+  EXPECT_EQ(list_.GetPlace(*list_.Find(GetId(83))).top, last) << "the user has moved on";
+
+  list_.Show(*list_.Find(GetId(89)), kJump);
+  for (int number = 90; number < 99; ++number) {
+    Wait(0.3f);
+    list_.SetSeen(list_.GetLastInView()->record->id);
+    AddChat(number);
+    list_.TakeNewMessages();
+  }
+  Wait(0.3f);
+  EXPECT_TRUE(list_.IsAtEnd()) << "from the newest one, the conversation is followed";
 }
 
 TEST_F(ChatListTest, StaysAtItsEndWhenAMessageIsDeleted) {
