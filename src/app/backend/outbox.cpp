@@ -167,8 +167,10 @@ CallHandle Outbox::Send(const OutboxAddress& address, std::vector<OutboxEntry> e
 
 CallHandle Outbox::Retry(OutgoingMessage& message) {
   const RefPtr<OutgoingMessage> kept(&message);
+  const std::vector<RefPtr<OutgoingMessage>> all_unsent = GetUnsentOfWhole(message);
+  if (all_unsent.empty()) return CallHandle::Done();
   const CallHandle outcome = CallHandle::Begin();
-  for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
+  for (const RefPtr<OutgoingMessage>& unsent : all_unsent) {
     if (unsent->HasFailed()) unsent->state_ = State::kWaiting;
     unsent->outcome_ = outcome;
   }

@@ -87,14 +87,17 @@ class Outbox {
   // arrived, with the message's id as data, or when the first of them has failed.
   // An entry that replaces or removes something is held back until all before it have arrived.
   CallHandle Send(const OutboxAddress& address, std::vector<OutboxEntry> entries);
-  // Both act on the message's unsent parts as well. The handle is like that of Send.
+  // Both act on the message's unsent parts as well. The handle is like that of Send, and finished
+  // when the message has arrived meanwhile.
   CallHandle Retry(OutgoingMessage& message);
   void Cancel(const OutgoingMessage& message);
   // What waits for a channel or a room that the user doesn't have any more doesn't count.
   bool IsEmpty() const;
   // Whether photos or other files are on their way, uploaded or not.
   bool IsSendingFiles() const;
-  // The oldest first. An empty channel id stands for all channels.
+  // The oldest first.
+  const std::vector<RefPtr<OutgoingMessage>>& messages() const { return messages_; }
+  // Those for one address. An empty channel id stands for all channels.
   std::vector<RefPtr<OutgoingMessage>> GetMessages(const OutboxAddress& address) const;
   void Clear();
 

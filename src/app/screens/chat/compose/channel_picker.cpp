@@ -1,7 +1,9 @@
 #include "app/screens/chat/compose/channel_picker.h"
 
 #include <algorithm>
+#include <iterator>
 #include <tuple>
+#include <utility>
 
 #include "app/backend/calls/chat_session_calls.h"
 #include "app/backend/game_center.h"
@@ -26,17 +28,18 @@ bool IsSame(const std::vector<RefPtr<OutgoingMessage>>& message,
       message, entries, {}, [&](const auto& part) { return get_content(*part); }, get_content);
 }
 
-// Forwarded again, a message that hasn't arrived yet is the same one.
-CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage& make_message) {
+// Forwarded again, one of the `known` messages is the same one.
+CallHandle SendToRoom(const ChatSession& room, const ChannelPicker::MakeMessage& make_message,
+                      const std::vector<RefPtr<OutgoingMessage>>& known) {
   Outbox& outbox = GetGameCenter()->outbox();
   const OutboxAddress address = OutboxAddress::Of(room);
   std::vector<OutboxEntry> entries = make_message(address);
   if (entries.empty()) return CallHandle::Done(static_cast<int64_t>(CommonRefusal::kGone));
-  const std::vector<RefPtr<OutgoingMessage>> all = outbox.GetMessages(address);
-  for (const RefPtr<OutgoingMessage>& unsent : all) {
-    std::vector<RefPtr<OutgoingMessage>> whole = all;
-    std::erase_if(whole, [&](const auto& part) { return part != unsent && part->root != unsent; });
-    if (IsSame(whole, entries)) return outbox.Retry(*unsent);
+  for (const RefPtr<OutgoingMessage>& message : known) {
+    std::vector<RefPtr<OutgoingMessage>> whole = known;
+    std::erase_if(whole,
+                  [&](const auto& part) { return part != message && part->root != message; });
+    if (message->address == address && IsSame(whole, entries)) return outbox.Retry(*message);
   }
   return outbox.Send(address, std::move(entries));
 }
@@ -91,6 +94,7 @@ void ChannelPicker::Pick(ScreenText title, const Channels& offered,
   sheet_->ShowSearchPanel(false);
   sheet_->SetSelectMode(SelectMode::kSeveral);
   sheet_->SetShowImages(true);
+  unsent_ = GetGameCenter()->outbox().messages();
   screen_.ShowDialog(*sheet_, [this, handler = std::move(handler)] {
     Channels chosen;
     for (const OptionItem* option : sheet_->GetSelectedOptions()) {
@@ -108,17 +112,20 @@ void ChannelPicker::Forward(MakeMessage make_message, ScreenText title) {
 // The rooms are only known once the user has looked at their list.
 void ChannelPicker::SendToRooms(const Channels& channels, const MakeMessage& make_message) {
   GameCenter& store = *GetGameCenter();
+  std::vector<RefPtr<OutgoingMessage>> known = std::exchange(unsent_, {});
+  std::ranges::copy_if(store.outbox().messages(), std::back_inserter(known),
+                       [&](const auto& message) { return !std::ranges::count(known, message); });
   PostNotice(Text::Forwarding);  // on a bad line the answer takes long
   const auto report = MakeRef<ForwardReport>();
   for (const RefPtr<Channel>& channel : channels) {
     const auto add = [=](const Reply& reply) { report->Add(*channel, reply); };
     if (const auto room = store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom)) {
-      SendToRoom(*room, make_message).Then(add);
+      SendToRoom(*room, make_message, known).Then(add);
       continue;
     }
     joinChat(store, *channel, SessionType::kChannelRoom, "").Then([=](const Reply& reply) {
       const auto* const room = reply.Data<RefPtr<ChatSession>>();
-      room ? SendToRoom(**room, make_message).Then(add) : add(reply);
+      room ? SendToRoom(**room, make_message, known).Then(add) : add(reply);
     });
   }
 }

@@ -33,6 +33,8 @@ class ChannelPicker {
  private:
   CustomUI& screen_;
   LazyScreen<OptionListUI> sheet_;
+  // When the sheet was opened. What arrives while the user chooses isn't sent once more.
+  std::vector<RefPtr<OutgoingMessage>> unsent_;
 };
 
 }  // namespace quorli

@@ -294,6 +294,13 @@ TEST_F(MessageActionsTest, SaysThatAMessageIsForwardedOnceItIsThere) {
   AnswerSent(42, "");
   EXPECT_THAT(GetOutgoing(), testing::IsEmpty()) << "the one that failed doesn't stay behind";
 
+  forward();
+  pick();
+  AnswerSent(43, "");
+  ChooseFromSheet("ConfirmButton");
+  EXPECT_THAT(GetOutgoing(), testing::IsEmpty()) << "it has arrived while the user chose";
+  EXPECT_TRUE(sees(GetText(Text::Forwarded)));
+
   pick();
   room_->RemoveChat(GetId(40));
   ChooseFromSheet("ConfirmButton");
