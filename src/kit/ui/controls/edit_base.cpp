@@ -16,6 +16,7 @@ KW_EditBase::KW_EditBase() : caret_blink_(caret_blink_time_) { focusable_ = true
 void KW_EditBase::SetFocus() {
   ended_at_.reset();
   caret_blink_.Start();
+  if (!focused()) seen_caret_ = std::string::npos;  // it may be out of sight
   KW_BitPanel::SetFocus();
 }
 

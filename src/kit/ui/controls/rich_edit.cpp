@@ -74,9 +74,10 @@ Rect KW_RichEdit::GetCaretRect() {
   return Rect::At(x, line.top, kCaretWidth, line.height());
 }
 
+// A text that nobody writes in is read from its beginning.
 void KW_RichEdit::OnCaretMoved() {
   const Point offset = pane_.bars().offset();
-  pane_.bars().Show(GetCaretRect().MovedBy(offset.x, offset.y));
+  pane_.bars().Show(focused() ? GetCaretRect().MovedBy(offset.x, offset.y) : Rect());
   KW_EditBase::OnCaretMoved();
 }
 

@@ -125,6 +125,20 @@ TEST_F(RichEditTest, KeepsToItsLines) {
   EXPECT_EQ(edit.GetCaretRect(), Rect::At(0, 0, 3, 12));
 }
 
+TEST_F(RichEditTest, ShowsItsBeginningUntilSomebodyWritesThere) {
+  KW_RichEdit& edit = AddEdit("a\nb\nc\nd\ne\nf");
+  Type("C-End");
+  Frame();
+  desktop_.SetFocus(nullptr);
+  edit.SetText("1\n2\n3\n4\n5\n6");
+  edit.SetCaret(edit.text().size());
+  Frame();
+  EXPECT_EQ(edit.scrollbar().value(), 0);
+  edit.SetFocus();
+  Frame();
+  EXPECT_EQ(edit.scrollbar().value(), 24);
+}
+
 TEST_F(RichEditTest, TheViewFollowsTheCaret) {
   KW_RichEdit& edit = AddEdit("1\n2\n3\n4\n5\n6");
   EXPECT_TRUE(edit.scrollbar().visible());

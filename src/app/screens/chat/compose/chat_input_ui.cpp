@@ -160,6 +160,7 @@ void ChatInputUI::SetTypingMode(bool is_typing) {
     desktop.SetFocus(nullptr);
   }
   OnTextChanged();
+  if (!is_typing) edit_->scrollbar().SetValue(0);
   if (has_left_backwards && !is_typing) neighbour->SetFocus();  // in place of the one that hides
 }
 

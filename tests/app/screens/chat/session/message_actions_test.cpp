@@ -647,6 +647,9 @@ TEST_F(MessageActionsTest, KeepsTheConversationInViewOfALongText) {
   Do("wait=0.1");
   EXPECT_GT(chat_.project().Find("ItemPanel")->height(), 600);
   EXPECT_TRUE(chat_.list().IsAtEnd());
+  EXPECT_GT(GetEdit().scrollbar().value(), 0);
+  Do("click=ExpandButton");
+  EXPECT_EQ(GetEdit().scrollbar().value(), 0) << "the one line that is left is the first";
 }
 
 TEST_F(MessageActionsTest, OpeningAHiddenRoomBringsItBack) {
