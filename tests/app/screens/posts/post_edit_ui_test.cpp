@@ -192,6 +192,30 @@ TEST_F(PostEditTest, WhoChangesTheSameWordsAsSomebodyElseHearsOfItFirst) {
   EXPECT_EQ(cards().items().front().GetPlainText(), "walk, bring food") << "to be copied";
 }
 
+TEST_F(PostEditTest, ACardShowsWhatWasChangedBeforeTheServerHasIt) {
+  BeOwner();
+  const PickedFile added{.path = "/new.png", .second_path = "/new.png"};
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector{added}));
+  size_t pictures = 0;
+  for (const char* picture : {"", R"("type":2,"image":"a",)"}) {
+    const std::string stored = Json(100, picture + std::string(R"("text":"walk")"));
+    OpenBoard(stored);
+    ASSERT_TRUE(editor_.EditPost(channel_->post_list, "100"));
+    board_.SlideOutTo(editor_);
+    stage_.Wait(1);
+    editor_.Require<KW_RichEdit>("DescEdit")->SetText("bring food");
+    Click("PicButton");
+    Press(OptionButton::kAction);
+    SaveOnTopOf(stored);
+    EXPECT_TRUE(Sees("bring food"));
+    EXPECT_FALSE(Sees("walk"));
+    EXPECT_EQ(cards().items().front().GetPictures().size(), ++pictures);
+    store_.outbox().Clear();
+    board_.SlideBack();
+    stage_.Wait(1);
+  }
+}
+
 TEST_F(PostEditTest, ADeletedPartIsRemovedAndTheOthersCloseUp) {
   EditPictures();
   Click(PointAt(0.95f));

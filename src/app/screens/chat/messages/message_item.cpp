@@ -106,8 +106,14 @@ const std::string& MessageItem::GetLastId() const {
 
 // --- Content ---
 
+// The change may also be one to a part.
+const ContentData& MessageItem::GetNewest() const {
+  const bool is_changed = unsent_change && unsent_change->record->id == record->id;
+  return is_changed ? *unsent_change->record : *record;
+}
+
 std::string MessageItem::GetMarkup() const {
-  const ContentType type = record->type;
+  const ContentType type = GetNewest().type;
   if (type == ContentType::kSticker) return "";
   if (is_locked) {
     const bool has_lock_mark = type == ContentType::kPicture || type == ContentType::kVideo;
@@ -120,7 +126,7 @@ std::string MessageItem::GetMarkup() const {
                    MarkupFile(*record), FormatByteSize(record->size));
   }
   if (const RefPtr<VoteEvent> vote = GetVote()) return BuildVoteMarkup(*vote, is_own);
-  if (type != ContentType::kCaption) return record->text;
+  if (type != ContentType::kCaption) return GetNewest().text;
   // Members may have written it, but a channel's page says itself whose it is.
   const bool leads_to_channel =
       record->content.starts_with(GetGameCenter()->GetChannelShareUrl(""));
@@ -139,10 +145,7 @@ std::string MessageItem::GetTimeText() const {
   return unsent ? time + GetText(Text::Sending) : time;
 }
 
-std::string MessageItem::GetPlainText() const {
-  const bool is_changed = unsent_change && !unsent_change->record->text.empty();
-  return StripMarkup(is_changed ? unsent_change->record->text : record->text);
-}
+std::string MessageItem::GetPlainText() const { return StripMarkup(GetNewest().text); }
 
 // The server may withhold the address of a locked picture, and a removed one has none.
 bool MessageItem::HasPicture() const {

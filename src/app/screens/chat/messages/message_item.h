@@ -44,10 +44,12 @@ class MessageItem : public ListItem {
   const std::string& GetLastId() const;
 
   // --- Content ---
+  // The record, or how the user has changed it although the server hasn't got that yet.
+  const ContentData& GetNewest() const;
   // The text as it is shown. Empty for messages that show none.
   virtual std::string GetMarkup() const;
   std::string GetTimeText() const;
-  // The text as it was typed, for the clipboard. Of a change that waits, the new one.
+  // The text as it was typed, for the clipboard.
   std::string GetPlainText() const;
   // Whether it shows a picture, a film's picture or a sticker, loaded or not.
   bool HasPicture() const;

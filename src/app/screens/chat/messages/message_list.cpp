@@ -231,7 +231,8 @@ void MessageList::Add(const MessageRecord& record, const RefPtr<OutgoingMessage>
   if (!outgoing) rows_by_id_[record->id] = row;
 }
 
-// An edit marks the stored post, and shows when the server has taken it.
+// An edit marks the stored post, which then shows the new words. Its first picture, which the post
+// itself will carry, stands there like those that are parts.
 void MessageList::AddOutgoing(const OutboxAddress& address) {
   for (const RefPtr<OutgoingMessage>& outgoing : GetGameCenter()->outbox().GetMessages(address)) {
     if (auto* const chat = dynamic_cast<Chat*>(outgoing->record.get())) {
@@ -239,6 +240,9 @@ void MessageList::AddOutgoing(const OutboxAddress& address) {
     } else if (auto* const post = dynamic_cast<Post*>(outgoing->record.get())) {
       MessageItem* const edited = Find(post->id);
       if (edited && !edited->unsent_change) edited->unsent_change = outgoing;
+      const bool adds_picture = edited && edited->record->id == post->id && !edited->HasPicture() &&
+                                !post->image_path.empty();
+      if (adds_picture) edited->parts.push_back(MakeItem(RefPtr(post), outgoing));
       if (!edited && (post->id.empty() || outgoing->HasFailed())) Add(RefPtr(post), outgoing);
     }
   }

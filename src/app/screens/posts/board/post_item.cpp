@@ -14,7 +14,7 @@ std::string PostItem::GetMarkup() const {
   if (record.IsReported() || IsSticker() || !record->root_id.empty()) {
     return MessageItem::GetMarkup();
   }
-  std::string markup = record->type == ContentType::kFile ? "" : MessageItem::GetMarkup();
+  std::string markup = GetNewest().type == ContentType::kFile ? "" : MessageItem::GetMarkup();
   if (const RefPtr<HashTag> tag =
           channel ? channel->hashtag_list.FindById(post().tag_id) : nullptr) {
     markup += (markup.empty() ? "" : "<br>") + GetText(Text::TagLine, EscapeHtml(tag->text));

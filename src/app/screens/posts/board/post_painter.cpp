@@ -30,7 +30,8 @@ bool HasMenu(const PostItem& item) { return !item.is_locked && !item.GetUnsent()
 
 // A shared chart is a part, and its text is the link to its stock. A file's text is a plain name.
 std::string JoinTexts(const MessageItem& item) {
-  std::string markup = item.record->type == ContentType::kFile ? "" : item.record->text;
+  const ContentData& content = item.GetNewest();
+  std::string markup = content.type == ContentType::kFile ? "" : content.text;
   for (const RefPtr<MessageItem>& part : item.parts) markup += JoinTexts(*part);
   return markup;
 }
