@@ -70,7 +70,10 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   stickers_ = std::make_unique<StickerPanel>(*this);
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
   stickers_->on_gif_tab = [this] { PickGif(); };
-  stickers_->on_selected = [this] { UpdateEnterPanel(); };
+  // In the line, Enter sends it with what is written there.
+  stickers_->on_selected = [this] {
+    stickers_->HasSelected() ? SetTypingMode(true) : UpdateEnterPanel();
+  };
   AddFeature(ChatFeature::kGif, {Text::SendGif, stickers_->on_gif_tab});
   BindEvents();
 }
@@ -350,11 +353,11 @@ void ChatInputUI::PickGif() {
   });
 }
 
-// A press on anything else closes them.
+// A press on anything else closes them. Words can be added to a chosen one.
 bool ChatInputUI::IsOnStickers(Point point) const {
   const KW_Control* const pressed = manager().desktop().ControlAt(point.x, point.y);
-  const bool is_own = ContainsControl(pressed);
-  return is_own && pressed != edit_ && pressed != Require("ChatPanel");
+  const bool is_on_line = pressed == edit_ || pressed == Require("ChatPanel");
+  return ContainsControl(pressed) && (!is_on_line || stickers_->HasSelected());
 }
 
 // --- Voice and pictures ---

@@ -170,7 +170,6 @@ void Composer::ShowMentions(const std::optional<std::string>& typed_name) {
     if (MentionListUI* const list = mentions_.IfMade()) list->SetVisible(false);
     return;
   }
-  input_->ShowEmojiPanel(false);
   mentions_->on_picked = [this](const Mention& mention) { input_->CompleteMention(mention); };
   mentions_->Search(screen_.channel(), *typed_name);
   mentions_->StandOn(input_->GetPosition().y);

@@ -321,11 +321,13 @@ TEST_F(ChatSessionTest, SendsAStickerWithTheSecondTap) {
   EXPECT_EQ(*server_.Find("sendChat")->GetParam("type"), "1");
   EXPECT_FALSE(store_.recent_emojis.empty());
   // Anything else closes them.
-  Do("click=EmojiButton");
-  Do("click=100,700");
-  Do("click=ChatPanel");
-  Do("click=100,700");
-  EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  for (const char* other : {"ChatPanel", "300,300"}) {
+    Do("click=EmojiButton");
+    Do("click=" + std::string(other));
+    Do("click=100,700");
+    Do("click=100,700");
+    EXPECT_THAT(GetOutgoing(), SizeIs(1));
+  }
   Do("click=EmojiButton");
   Do("key=escape");
   ASSERT_FALSE(chat_.IsSliding());
@@ -345,6 +347,23 @@ TEST_F(ChatSessionTest, SendsTheChosenStickerWithTheText) {
     EXPECT_THAT(GetOutgoing(), SizeIs(sent + (*text ? 2 : 1)));
     EXPECT_EQ(GetOutgoing().back()->record->type, ContentType::kSticker);
     EXPECT_TRUE(GetEdit().text().empty());
+  }
+}
+
+TEST_F(ChatSessionTest, EnterSendsTheChosenStickerAndTheWordsThatAreAddedToIt) {
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  const std::pair<std::vector<const char*>, size_t> cases[] = {
+      {{}, 1}, {{"type=早安"}, 2}, {{"click=ChatPanel", "type=早安"}, 2}, {{"type=早安@"}, 2}};
+  size_t sent = 0;
+  for (const auto& [steps, messages] : cases) {
+    Do("click=EmojiButton");
+    Do("click=100,700");
+    for (const char* step : steps) Do(step);
+    Do("key=enter");
+    sent += messages;
+    EXPECT_THAT(GetOutgoing(), SizeIs(sent));
+    EXPECT_EQ(GetOutgoing().back()->record->type, ContentType::kSticker);
   }
 }
 
