@@ -419,6 +419,10 @@ bool MessageList::IsScrolling() const {
   return scroll_.IsMoving() || (scroll_.IsPressed() && scroll_.travelled() > TapSlop());
 }
 
+bool MessageList::IsOnItsWay() const {
+  return (is_going_to_end_ && !IsNearEnd()) || (destination_ && scroll_.IsMoving());
+}
+
 void MessageList::ShowEnd(Motion motion) {
   seeks_start_ = false;
   destination_ = nullptr;

@@ -78,9 +78,7 @@ class MessageList {
   bool FollowsEnd() const { return is_going_to_end_ || goes_on_to_end_ || IsAtEnd(); }
   // Whether it scrolls somewhere by itself, past what nobody can read meanwhile. In a busy room the
   // last page never comes to rest.
-  bool IsOnItsWay() const {
-    return (is_going_to_end_ && !IsNearEnd()) || (destination_ && scroll_.IsMoving());
-  }
+  bool IsOnItsWay() const;
   void ShowEnd(Motion motion);
   // Centres the message, and keeps it there until the user scrolls.
   virtual void Show(MessageItem& item, Motion motion);
