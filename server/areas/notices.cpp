@@ -32,13 +32,15 @@ UNION ALL SELECT id FROM schedule
 UNION ALL SELECT id FROM channel WHERE review_status = 1;
 
 -- Notices that their receivers see: none about what is gone, and none from people whom they have
--- blocked, unless these only speak for a channel.
+-- blocked, unless these only speak for a channel. What has become of a class is told even if its
+-- community has closed since.
 CREATE TEMP VIEW valid_notification AS
 SELECT n.* FROM notification n
 WHERE n.status < 2
   AND (n.type IN (9, 18)
     OR (NOT EXISTS (SELECT 1 FROM block WHERE uid = n.uid AND target_uid = n.sender_id)
-      AND (n.channel_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.channel_id))))
+      AND (n.channel_id = '' OR n.type = 10
+        OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.channel_id))))
   AND (n.content_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.content_id));
 
 -- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says or

@@ -183,6 +183,7 @@ TEST_F(Memberships, AnOwnerStaysForThoseWhoHaveAPlace) {
   EXPECT_EQ(leave(), 6);
   owner.Call("setScheduleStatus", signs_up);
   EXPECT_EQ(leave(), 1) << "the class is called off";
+  EXPECT_EQ(TextAt(stranger.Call("getNotificationList"), "list/text"), "課程取消了：共讀");
   EXPECT_EQ(StateOf(stranger.Call("joinChannel", {{"channel_sn", open}})), 11);
 }
 
