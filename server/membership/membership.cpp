@@ -156,16 +156,21 @@ void EndManagement(Work& work, const std::string& channel, const std::string& ui
       "UPDATE member SET is_proxy = 0, nickname = '', avatar = '' "
       "WHERE channel_id = :channel AND uid = :uid",
       member);
-  if (work.database.Has(
-          "SELECT 1 FROM subscription JOIN channel c ON c.id = channel_id WHERE uid = :uid "
-          "AND channel_id = :channel AND c.price > 0 AND status <> SubscriptionStatus::kUnpaid "
-          "AND NOT EXISTS (SELECT 1 FROM exempt WHERE channel_id = :channel AND uid = :uid)",
-          member)) {
-    Notify(work, uid,
-           {.type = NoticeType::kSubscription,
-            .text = "你在這裡又要付費了。以前的訂閱不會自動恢復，到期後要再訂閱一次。",
-            .channel = channel});
+  if (!work.database.Has("SELECT 1 FROM channel WHERE id = :channel AND price > 0 AND NOT EXISTS "
+                         "(SELECT 1 FROM exempt WHERE channel_id = :channel AND uid = :uid)",
+                         member)) {
+    return;
   }
+  const bool has_subscribed = work.database.Has(
+      "SELECT 1 FROM subscription WHERE channel_id = :channel AND uid = :uid "
+      "AND status <> SubscriptionStatus::kUnpaid",
+      member);
+  Notify(
+      work, uid,
+      {.type = NoticeType::kSubscription,
+       .text = has_subscribed ? "你在這裡又要付費了。以前的訂閱不會自動恢復，到期後要再訂閱一次。"
+                              : "你在這裡要付費才能看全部內容了。",
+       .channel = channel});
 }
 
 void MakeOwner(Work& work, const std::string& channel, const std::string& uid) {
@@ -209,6 +214,10 @@ void EndOwnership(Work& work, const std::string& channel) {
   work.database.Change(
       "UPDATE member SET grant_status = GrantStatus::kRejected "
       "WHERE channel_id = :channel AND grant_status = GrantStatus::kPending",
+      community);
+  work.database.Change(
+      "UPDATE schedule SET status = ScheduleStatus::kClosed "
+      "WHERE channel_id = :channel AND status = ScheduleStatus::kUpcoming",
       community);
   work.database.Change(
       "UPDATE notification SET status = 2 WHERE channel_id = :channel AND type = 2", community);

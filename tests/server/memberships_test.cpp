@@ -247,6 +247,16 @@ TEST_F(Memberships, MembersHearWhatTheyHaveToPayFor) {
       testing::Contains("你在這裡又要付費了。以前的訂閱不會自動恢復，到期後要再訂閱一次。"));
 }
 
+TEST_F(Memberships, AClassEndsWithItsCommunity) {
+  const Fields lesson{{"channel_sn", Create({})}, {"name", "共讀"}, {"start_time", "2090/1/1"}};
+  const DocNode planned = owner.Call("submitSchedule", lesson);
+  const Fields place{{"schedule_sn", TextAt(planned, "schedule/id")}};
+  guest.Call("signupSchedule", place);
+  owner.Call("deleteAccount");
+  EXPECT_EQ(StateOf(guest.Call("leaveChannel", lesson)), 1) << "it was theirs by now";
+  EXPECT_EQ(TextAt(guest.Call("getSchedule", place), "schedule/status"), "3");
+}
+
 TEST_F(Memberships, ACommunityWithoutMembersIsClosed) {
   const std::string closed = Create({{"is_public", "0"}, {"is_searchable", "1"}});
   EXPECT_EQ(StateOf(guest.Call("joinChannel", {{"channel_sn", closed}, {"join_answer", "想學"}})),

@@ -127,10 +127,12 @@ void ChannelMenu::AskToLeave() {
                              ? GetText(Text::AskLeaveOwnChannel)
                              : GetText(Text::AskLeaveChannel, channel()->name);
   const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel().get());
-  if (held && held->IsRenewed()) {
-    question += GetText(Text::LeavingEndsRenewal, held->cost) +
-                FormatDay(Text::PaidUntilAfterLeaving, held->end_time);
-  } else if (channel()->price > 0 && !held && !channel()->IsCreatedByUser()) {
+  if (held) {
+    if (held->IsRenewed()) question += GetText(Text::LeavingEndsRenewal, held->cost);
+    question += held->type == SubscriptionType::kEndless
+                    ? GetText(Text::PaidForGoodAfterLeaving)
+                    : FormatDay(Text::PaidUntilAfterLeaving, held->end_time);
+  } else if (channel()->price > 0 && !channel()->IsCreatedByUser()) {
     question += GetText(Text::ReturningMayCost);
   }
   page_.ConfirmLoss(question, [this] {
