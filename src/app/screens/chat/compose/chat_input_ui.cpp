@@ -353,11 +353,13 @@ void ChatInputUI::PickGif() {
   });
 }
 
-// A press on anything else closes them. Words can be added to a chosen one.
+// A press elsewhere closes them, unless it takes a name from the list of members, which belongs to
+// the same screen as the bar. Words can be added to a chosen sticker.
 bool ChatInputUI::IsOnStickers(Point point) const {
   const KW_Control* const pressed = manager().desktop().ControlAt(point.x, point.y);
+  const UI* const screen = manager().FindUIByControl(pressed);
   const bool is_on_line = pressed == edit_ || pressed == Require("ChatPanel");
-  return ContainsControl(pressed) && (!is_on_line || stickers_->HasSelected());
+  return screen && screen->parent() == parent() && (!is_on_line || stickers_->HasSelected());
 }
 
 // --- Voice and pictures ---

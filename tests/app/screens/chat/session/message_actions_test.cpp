@@ -5,6 +5,7 @@
 #include "app/screens/chat/session/message_menu.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/bitmap_cache.h"
+#include "kit/graphics/presets/emoji_preset.h"
 #include "platform/audio_player.h"
 #include "platform/web_view_dialog.h"
 #include "tests/app/screens/chat/session/session_fixture.h"
@@ -533,6 +534,20 @@ TEST_F(MessageActionsTest, MentionsAMemberFromTheList) {
   Do("click=ChatPanel");
   Do("key=enter");
   EXPECT_EQ(GetParam("sendChat", "tag_users"), "4,5");
+}
+
+TEST_F(MessageActionsTest, AChosenStickerStaysWhileAMemberIsMentioned) {
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  Do("click=EmojiButton");
+  Do("click=100,700");
+  Do("type=嗨 @");
+  Answer("searchUsers", R"("user_list":[{"uid":"4","name":"小梅","grant_status":1}])");
+  Do("click=小梅");
+  EXPECT_EQ(GetEdit().text(), "嗨 @小梅 ");
+  Do("key=enter");
+  ASSERT_THAT(GetOutgoing(), testing::SizeIs(2));
+  EXPECT_EQ(GetOutgoing().back()->record->type, ContentType::kSticker);
 }
 
 TEST_F(MessageActionsTest, EnterTakesWhoIsMarkedAndSendsWhenNobodyIs) {
