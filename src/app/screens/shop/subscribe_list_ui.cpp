@@ -27,7 +27,8 @@ SubscriptionItem::SubscriptionItem(RefPtr<Subscription> shown) : subscription(st
                         : FormatDay(Text::SubscribedUntil, subscription->end_time);
   left_text = FormatPrice(subscription->cost, is_endless);
   const bool is_closed = subscription->status == SubscriptionStatus::kClosed;
-  if (is_closed) validity = std::exchange(left_text, "");  // the price instead of a date
+  // The date doesn't hold then, so the price takes its place.
+  if (is_closed) validity = std::exchange(left_text, "");
   // The texts of the statuses follow each other.
   if (subscription->cost > 0 || is_closed) {
     right_text = GetText(Text::TicketUnpaid + static_cast<int32_t>(subscription->status));

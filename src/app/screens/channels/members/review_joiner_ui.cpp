@@ -17,7 +17,7 @@
 namespace quorli {
 namespace {
 
-enum class AcceptRefusal { kMayNotEnter = 3 };  // at present: the request stays open
+enum class AcceptRefusal { kMayNotEnter = 3 };  // the request stays open, for later
 
 }  // namespace
 

@@ -70,7 +70,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
   stickers_ = std::make_unique<StickerPanel>(*this);
   stickers_->on_sent = [this](const EmojiPreset& sticker) { SendSticker(sticker); };
   stickers_->on_gif_tab = [this] { PickGif(); };
-  // In the line, Enter sends it with what is written there.
+  // With the caret in the text line, Enter sends the chosen sticker too.
   stickers_->on_selected = [this] {
     stickers_->HasSelected() ? SetTypingMode(true) : UpdateEnterPanel();
   };

@@ -231,8 +231,8 @@ void MessageList::Add(const MessageRecord& record, const RefPtr<OutgoingMessage>
   if (!outgoing) rows_by_id_[record->id] = row;
 }
 
-// An edit marks the stored post, which then shows the new words. Its first picture, which the post
-// itself will carry, stands there like those that are parts.
+// An edit marks the stored post, which then shows the new text. A first picture is shown as a part
+// until the stored post has it.
 void MessageList::AddOutgoing(const OutboxAddress& address) {
   for (const RefPtr<OutgoingMessage>& outgoing : GetGameCenter()->outbox().GetMessages(address)) {
     if (auto* const chat = dynamic_cast<Chat*>(outgoing->record.get())) {

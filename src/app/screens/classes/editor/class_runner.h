@@ -18,7 +18,7 @@ ScreenText ExplainStatusRefusal(const Reply& reply);
 // Ends or cancels a class, and closes its audio room once the server has agreed.
 void EndClass(CustomUI& screen, const Schedule& schedule, ScheduleStatus status);
 void AskToEndClass(CustomUI& screen, const RefPtr<Schedule>& schedule);
-// Runs `start`, long before the class's time only once the user agrees.
+// Runs `start`. If the class's time is more than an hour away, the user is asked first.
 void StartClass(CustomUI& screen, const Schedule& schedule, std::function<void()> start);
 
 // The part of a class's page that prepares, starts and enters the class. The page hears of a new
