@@ -155,7 +155,8 @@ ServedPage PaymentPage(Call& call, const std::string& folder, bool is_sent) {
     return MessagePage(folder, "這堂課現在免費", "已經幫你報名了，不用付款。可以回到 Quorli。");
   }
   if (!is_payable) {
-    return MessagePage(folder, "這筆付款已經結束了", "回到 Quorli 看看現在的價格，需要的話再按一次購買。");
+    return MessagePage(folder, "這筆付款已經結束了",
+                       "回到 Quorli 看看現在的價格，需要的話再按一次購買。");
   }
   order.emplace_back("shown", shown);
   order.emplace_back("change", has_changed ? "剛剛改過了，再看一次才付款。" : "");
