@@ -90,7 +90,7 @@ SELECT t.id, t.schedule_id, t.cost, t.status, t.is_used, t.valid_days,
     AS create_time,
   s.channel_id, s.name AS schedule_name, s.start_time, c.name AS channel_name, c.image AS image_url
 FROM ticket t JOIN schedule s ON s.id = t.schedule_id JOIN channel c ON c.id = s.channel_id
-WHERE t.uid = asker();
+WHERE t.uid = asker() AND (t.cost > 0 OR t.status = TicketStatus::kPaid);
 
 CREATE TEMP VIEW my_material AS
 SELECT m.*, 0 AS hidden, p.uid AS "sender.uid", p.name AS "sender.name",
@@ -198,6 +198,10 @@ void SubmitSchedule(Call& call) {
                                         "SELECT 1 FROM schedule WHERE id = :schedule_sn "
                                         "AND status = ScheduleStatus::kUpcoming "
                                         "AND abs(start_time - parse_time(:start_time)) >= 60");
+  const bool begins_to_charge = !is_new && price > 0 &&
+                                call.Has(
+                                    "SELECT 1 FROM schedule WHERE id = :schedule_sn AND price = 0 "
+                                    "AND status = ScheduleStatus::kUpcoming");
   call.Change(
       "UPDATE schedule SET name = :name, text = :text, speaker = :speaker, theme = :theme, "
       "start_time = parse_time(:start_time), book_time = parse_time(:book_time), price = @price, "
@@ -208,6 +212,9 @@ void SubmitSchedule(Call& call) {
   call.AnswerRecord<Schedule>("schedule", "SELECT * FROM my_schedule WHERE id = :schedule_sn");
   TellOfClass(call);
   if (is_new) TellMembers(call, "新課程：");
+  if (begins_to_charge) {
+    TellMembers(call, "課程開始收費了：", "，" + call.Get("price") + " 元。報名過的人不用付。");
+  }
   if (has_moved) {
     TellMembers(call, "課程改時間了：",
                 call.FindText("SELECT '，改到' || time_in_words(start_time) FROM schedule "

@@ -47,6 +47,7 @@ void LetIn(Work& work, const std::string& channel, const std::string& uid, bool 
           member)) {
     return;
   }
+  RestorePlaces(work, channel, uid);
   RemoveJoinNotices(work, channel, uid);
   TellPartners(work, uid, channel);
   if (!is_back) SendWelcome(work, channel, uid);

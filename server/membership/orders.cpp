@@ -267,18 +267,29 @@ void EndRenewal(Work& work, const std::string& channel, const std::string& uid,
 }
 
 void EndOrders(Work& work, const std::string& channel, const std::string& uid) {
-  const Values member{{"channel", channel}, {"uid", uid}, {"asker", work.asker}};
+  const Values member{{"channel", channel}, {"uid", uid}};
   work.database.Change(
       "DELETE FROM subscription WHERE channel_id = :channel AND uid = :uid "
       "AND status = SubscriptionStatus::kUnpaid",
       member);
+  const std::string of_member =
+      " AND uid = :uid AND schedule_id IN "
+      "(SELECT id FROM schedule WHERE channel_id = :channel AND ex_schedule_id = '')";
   work.database.Change(
-      "DELETE FROM ticket WHERE uid = :uid "
-      "AND (status = TicketStatus::kUnpaid OR (cost = 0 AND uid <> :asker)) AND schedule_id IN "
-      "(SELECT id FROM schedule WHERE channel_id = :channel AND ex_schedule_id = '')",
-      member);
+      "DELETE FROM ticket WHERE status = TicketStatus::kUnpaid AND cost > 0" + of_member, member);
+  if (uid != work.asker) {
+    work.database.Change(
+        "UPDATE ticket SET status = TicketStatus::kUnpaid WHERE cost = 0" + of_member, member);
+  }
   DeleteLostPayments(work);
   EndRenewal(work, channel, uid, "你不在這個社群裡了");
+}
+
+void RestorePlaces(Work& work, const std::string& channel, const std::string& uid) {
+  work.database.Change(
+      "UPDATE ticket SET status = TicketStatus::kPaid WHERE cost = 0 AND uid = :uid "
+      "AND schedule_id IN (SELECT id FROM schedule WHERE channel_id = :channel)",
+      {{"channel", channel}, {"uid", uid}});
 }
 
 void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay_type) {
@@ -329,11 +340,12 @@ void GiveOrderedPlaces(Work& work, const std::string& schedule) {
   work.database.Change(
       "UPDATE ticket SET cost = 0, status = TicketStatus::kPaid, create_time = unixepoch() "
       "FROM schedule s WHERE s.id = schedule_id AND s.id = :schedule AND s.ex_schedule_id = '' "
-      "AND ticket.status = TicketStatus::kUnpaid",
+      "AND ticket.status = TicketStatus::kUnpaid AND ticket.cost > 0",
       lesson);
   // Only another app sells the class now.
   work.database.Change(
-      "DELETE FROM ticket WHERE schedule_id = :schedule AND status = TicketStatus::kUnpaid",
+      "DELETE FROM ticket WHERE schedule_id = :schedule AND status = TicketStatus::kUnpaid AND "
+      "cost > 0",
       lesson);
 }
 

@@ -54,8 +54,10 @@ bool CancelSubscription(Work& work, const std::string& subscription);
 void EndRenewal(Work& work, const std::string& channel, const std::string& uid,
                 const std::string& reason);
 // Somebody is no longer in a channel: orders that aren't paid and the renewal of a subscription
-// end, and so do the places in free classes of whoever was removed.
+// end. Whoever was removed has no places in its free classes until they are let in again: these
+// tickets of 0 are as if unpaid.
 void EndOrders(Work& work, const std::string& channel, const std::string& uid);
+void RestorePlaces(Work& work, const std::string& channel, const std::string& uid);
 
 // What a community costs from now on. Whoever has paid keeps what they have.
 void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay_type);

@@ -247,6 +247,28 @@ TEST_F(Memberships, MembersHearWhatTheyHaveToPayFor) {
       testing::Contains("你在這裡又要付費了。以前的訂閱不會自動恢復，到期後要再訂閱一次。"));
 }
 
+TEST_F(Memberships, WhoIsLetInAgainHasTheirPlaceInAFreeClass) {
+  Fields lesson{{"channel_sn", channel},    {"name", "共讀"},          {"price", "0"},
+                {"start_time", "2090/1/1"}, {"target_uid", guest.uid}, {"method", "3"}};
+  lesson.emplace_back("schedule_sn", TextAt(owner.Call("submitSchedule", lesson), "schedule/id"));
+  const auto has_place = [&] {
+    const bool is_listed = guest.Call("getScheduleTicketList").Find("list") != nullptr;
+    EXPECT_EQ(StateOf(guest.Call("getMaterialList", lesson)) == 1, is_listed);
+    return is_listed;
+  };
+  EXPECT_EQ(StateOf(guest.Call("signupSchedule", lesson)), 1);
+  owner.Call("handleChannelMember", lesson);
+  EXPECT_FALSE(has_place());
+  owner.Call("submitSchedule", lesson);
+  EXPECT_FALSE(has_place()) << "a change of the class lets nobody in";
+  guest.Call("joinChannel", lesson);
+  lesson[2].second = "300";
+  owner.Call("submitSchedule", lesson);
+  EXPECT_TRUE(has_place());
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
+            "課程開始收費了：共讀，300 元。報名過的人不用付。");
+}
+
 TEST_F(Memberships, AClassEndsWithItsCommunity) {
   const Fields lesson{{"channel_sn", Create({})}, {"name", "共讀"}, {"start_time", "2090/1/1"}};
   const DocNode planned = owner.Call("submitSchedule", lesson);
