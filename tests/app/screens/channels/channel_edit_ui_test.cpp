@@ -288,7 +288,13 @@ TEST_F(ChannelPageTest, WhoeverLeavesHearsWhichRenewalEnds) {
 
   held->auto_renewal = false;
   leave();
-  EXPECT_EQ(ReadMessage(), GetText(Text::AskLeaveChannel, channel_->name));
+  EXPECT_THAT(ReadMessage(), testing::AllOf(testing::HasSubstr("已經付到"),
+                                            testing::Not(testing::HasSubstr("250"))));
+  Answer("leaveChannel", R"("state":9)");
+  ReadMessage();
+  held->type = SubscriptionType::kEndless;
+  leave();
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr("已經付清"));
 }
 
 TEST_F(ChannelPageTest, AnOwnerReadsWhatKeepsThem) {
