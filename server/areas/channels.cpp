@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "app/backend/records/channel_fields.h"
 #include "server/areas/areas.h"
 #include "server/membership/membership.h"

@@ -84,8 +84,8 @@ WHERE m.grant_status = GrantStatus::kMember
 CREATE TEMP VIEW reader AS
 SELECT m.channel_id, m.uid FROM member m JOIN channel c ON c.id = m.channel_id
 WHERE m.grant_status = GrantStatus::kMember AND (c.price = 0
-  OR EXISTS (SELECT 1 FROM exempt WHERE channel_id = m.channel_id AND uid = m.uid)
-  OR EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = m.channel_id AND uid = m.uid));
+  OR EXISTS (SELECT 1 FROM active_subscription WHERE channel_id = m.channel_id AND uid = m.uid)
+  OR EXISTS (SELECT 1 FROM exempt WHERE channel_id = m.channel_id AND uid = m.uid));
 
 -- Tickets that admit their owner to the class. One for subscribers that costs nothing needs the
 -- subscription, too. To a recording they lead for some days, once it is there.
