@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <limits>
 #include <utility>
 
 #include "app/backend/records/server_time.h"
@@ -20,7 +19,9 @@ namespace quorli {
 namespace {
 
 constexpr UIEventId kNoEvent{};
-constexpr double kPause = 0.5;  // seconds until a change is sent again
+// Seconds until a change is sent again: while somebody may be waiting for it, and later.
+constexpr double kPause = 0.5;
+constexpr double kLongPause = 5;
 
 std::string Describe(const ApiCall& call, const ApiParams& params) {
   std::string text = std::string(call.name) + '\n';
@@ -94,18 +95,22 @@ struct ApiClient::Change {
   }
   // Whether the server can be asked what has become of it, without sending a file for that.
   bool CanBeAskedAbout() const { return request->GetParam("chsm") || request->files().empty(); }
+  bool IsLarge() const {
+    return std::ranges::any_of(request->files(), [](const auto& f) { return f.size > kLargeFile; });
+  }
 
   std::string call;
   std::string key;
   std::string question;
   std::string subject;
-  std::string session;  // the token of the one that it was asked in, if any
-  // Whether the user hears what has become of it, after having been left in doubt.
-  bool is_told = false;
+  std::string session;      // the token of the one that it was asked in, if any
+  bool is_awaited = false;  // by the user, who is told when that takes long
   RefPtr<HTTPRequest> request;
   AnswerHandler finish;
+  CallHandle handle = {};
   bool is_under_way = false;
   bool may_have_arrived = false;
+  // The user has done with waiting: the server is only asked what has become of it.
   bool is_in_doubt = false;
   double first_failure = 0;  // by ClockSeconds, like the next
   double next_try = 0;
@@ -119,6 +124,9 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
   if (IsRefused(call)) return {};
   const RefPtr<HTTPRequest> request = MakeRequest(call.name, call.traits, params);
   if (!request) return {};
+  // A silent connection is given up for another one. Not with files: their last part may be under
+  // way for long after it was handed over.
+  if (request->files().empty()) request->patience = std::chrono::seconds(20);
   request->in_background = IsInBackground(call);
   request->SetUploadProgressCallback(call.on_progress);
   const CallHandle handle = CallHandle::Begin();
@@ -163,18 +171,14 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     request->header_text += "\nEdition: " + std::to_string(++edition_);
   }
   if (saved_form_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
-  // A silent connection is soon given up for another one. Not with files: their last part may be
-  // under way for long after it was handed over.
+  // Asking twice costs nothing then.
   if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
-  const auto change = std::make_shared<Change>(Change{
-      std::string(call.name), key, question, subject, call.traits & kSession ? otp_ : std::string(),
-      is_busy && call.key.empty(), request, finish});
+  const bool is_awaited = call.traits & kAwaited || (is_busy && call.key.empty());
+  const auto change = std::make_shared<Change>(
+      Change{std::string(call.name), key, question, subject,
+             call.traits & kSession ? otp_ : std::string(), is_awaited, request, finish, handle});
   change->may_have_arrived = doubtful && doubtful->may_have_arrived;
   changes_.push_back(change);
-  if (doubtful && !is_busy) {  // nobody has pressed a button: it goes on by itself, after a pause
-    change->next_try = ClockSeconds() + kPause;
-    return handle;
-  }
   return StartChange(change, is_busy) ? handle : CallHandle();
 }
 
@@ -186,8 +190,8 @@ bool ApiClient::SendOnce(const RefPtr<HTTPRequest>& request, AnswerHandler handl
   return StartChange(change, /*busy=*/false);
 }
 
-// Takes out the change in doubt that a new call repeats, and whose key it keeps. Null when there is
-// none.
+// Takes out the change in doubt that a new call repeats, and whose key it keeps: from now on only
+// the new one is answered. Null when there is none.
 std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& key,
                                                            const std::string& question) {
   const auto same = std::ranges::find_if(changes_, [&](const auto& c) {
@@ -215,6 +219,8 @@ void ApiClient::EndOlder(const std::string& subject, const CallHandle& newer) {
   for (const std::shared_ptr<Change>& older : std::vector(changes_)) {
     if (older->subject != subject) continue;
     std::erase(changes_, older);
+    // Whoever was left in doubt has asked anew, and hears of that.
+    if (older->is_in_doubt) continue;
     newer.Then([older](const Reply& reply) { older->EndWithoutAnswer(reply.state); });
   }
 }
@@ -242,46 +248,57 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
   const bool is_refused = answer.request->http_code / 100 == 4;
   const bool is_answered = answer.is_valid || answer.state != 0 || is_refused;
   if (!is_answered && knows_names_ && change->may_have_arrived) {
-    WaitForAnswer(*change);
-    answer.is_awaited = !change->is_in_doubt;
+    answer.is_awaited = WaitForAnswer(change);
     return;
   }
   std::erase(changes_, change);
   // The lists may still show what is gone.
-  const bool is_gone = change->is_told && answer.state == static_cast<int>(CommonRefusal::kGone);
-  if (answer.is_repeated || is_gone) {
-    ForEachList([](auto& list) { list.MakeDue(); });
-    are_screens_due_ = true;
-  }
+  const bool is_gone = change->is_awaited && answer.state == static_cast<int>(CommonRefusal::kGone);
+  if (answer.is_repeated || is_gone) MakeAllDue();
   if (!change->is_in_doubt) return change->finish(answer);
-  if (change->is_told) PostNotice(answer.Succeeded() ? Text::DoneAfterAll : Text::NotDoneAfterAll);
-  if (answer.Succeeded()) change->finish(answer);
+  if (change->is_awaited) {
+    PostServiceEvent(UIEventId::kAnswerIsLate, 0);
+    PostNotice(answer.Succeeded() ? Text::DoneAfterAll : Text::NotDoneAfterAll);
+  }
+  if (answer.Succeeded()) return change->finish(answer);
+  // A server that remembers nothing has refused the question, and not the change.
+  change->EndWithoutAnswer(answer.is_repeated ? answer.state : 0);
 }
 
-// The user waits for about half a minute, and is then told that nobody knows. Whoever has signed
-// out doesn't wait: nothing more is done in their name.
-void ApiClient::WaitForAnswer(Change& change) {
-  constexpr double kSecondsToDoubt = 20;
+// Returns whether the user goes on waiting for it. They do for a quarter of a minute, and are then
+// told that it takes longer. What nobody waits for is sent again until there is an answer.
+bool ApiClient::WaitForAnswer(const std::shared_ptr<Change>& change) {
+  constexpr double kSecondsToDoubt = 10;
   const double now = ClockSeconds();
-  if (change.first_failure == 0) change.first_failure = now;
-  const bool is_over = now - change.first_failure >= kSecondsToDoubt || !IsOfThisSession(change);
-  change.next_try = now + (is_over ? 10 : kPause);
-  if (is_over && !std::exchange(change.is_in_doubt, true)) {
-    change.EndWithoutAnswer(Reply::kInDoubt);
+  if (change->first_failure == 0) change->first_failure = now;
+  const bool is_late = now - change->first_failure >= kSecondsToDoubt;
+  change->next_try = now + (is_late ? kLongPause : kPause);
+  if (change->is_in_doubt) return false;
+  if (!is_late || !(change->is_awaited || change->IsLarge())) return true;
+  if (!LeaveInDoubt(change)) return false;
+  PostServiceEvent(UIEventId::kAnswerIsLate, 1);
+  return false;
+}
+
+// From now on the server is only asked what has become of it. Returns false when that can't be
+// asked: then the change has failed.
+bool ApiClient::LeaveInDoubt(const std::shared_ptr<Change>& change) {
+  if (!change->CanBeAskedAbout()) {
+    std::erase(changes_, change);
+    change->EndWithoutAnswer(0);
+    return false;
   }
+  change->is_in_doubt = true;
+  change->handle.LetGo();
+  return true;
 }
 
 void ApiClient::SendChangesAgain() {
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
     if (change->is_under_way || ClockSeconds() < change->next_try) continue;
-    if (!change->is_in_doubt && !IsOfThisSession(*change)) {
-      WaitForAnswer(*change);
-      continue;
-    }
-    if (change->is_in_doubt && !change->CanBeAskedAbout()) {
-      std::erase(changes_, change);  // it holds a whole file
-      continue;
-    }
+    // Nothing more is done in the name of whoever has signed out.
+    const bool is_over = !change->is_in_doubt && !IsOfThisSession(*change);
+    if (is_over && !LeaveInDoubt(change)) continue;
     // With an empty checksum the server only tells what it remembers, and does nothing.
     if (change->is_in_doubt) change->request->SetParam("chsm", "");
     SendChange(change, /*busy=*/false);
@@ -315,8 +332,8 @@ void ApiClient::StopChange(const std::string& key, std::function<void(const Repl
       finish(answer);
       if (answer.Succeeded()) undo({answer.state, answer.data});
     };
-    change->first_failure = std::numeric_limits<double>::lowest();
-    if (!change->is_under_way) WaitForAnswer(*change);
+    change->is_awaited = false;
+    LeaveInDoubt(change);
   }
 }
 
@@ -380,6 +397,7 @@ void ApiClient::CheckAnswer(Answer& answer) {
   const std::map<std::string, std::string>& headers = answer.request->reply_headers;
   const auto name = headers.find("idempotency"), saves = headers.find("saves"),
              date = headers.find("date");
+  FollowLine(*answer.request);
   if (date != headers.end()) {
     server_time_ = ReadHttpDate(date->second);
     server_time_heard_ = ClockSeconds();
@@ -393,6 +411,28 @@ void ApiClient::CheckAnswer(Answer& answer) {
   const auto too_large = static_cast<int>(UploadRefusal::kTooLarge);
   if (answer.request->http_code == too_large) answer.state = too_large;
   if (!answer.is_valid) answer.node.Clear();
+}
+
+// The first answer after a failure shows that the line is back. What has waited for it goes out,
+// and after a longer gap all that is shown may be out of date.
+void ApiClient::FollowLine(const HTTPRequest& request) {
+  constexpr double kLongGap = 5;
+  const double now = ClockSeconds();
+  if (request.status() == HTTPRequest::Status::kCancelled) return;
+  if (request.status() == HTTPRequest::Status::kFailed && request.http_code == 0) {
+    has_line_ = false;
+    return;
+  }
+  const double gap = now - std::exchange(heard_at_, now);
+  if (std::exchange(has_line_, true)) return;
+  for (const std::shared_ptr<Change>& change : changes_) change->next_try = 0;
+  chat_sessions.MakeDue();  // unsent messages follow it
+  if (gap >= kLongGap) MakeAllDue();
+}
+
+void ApiClient::MakeAllDue() {
+  ForEachList([](auto& list) { list.MakeDue(); });
+  are_screens_due_ = true;
 }
 
 bool ApiClient::IsForUser(Answer& answer) {

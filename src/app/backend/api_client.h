@@ -88,8 +88,9 @@ class ApiClient : public Store {
   // call's event follows in any case, and then the handle ends with the event's state and data.
   //
   // A change (kOnce) that may have arrived is sent again, under the same name, until an answer
-  // comes. After half a minute the handle ends in doubt. The server is then only asked what has
-  // become of it, and the user is told. Asking for the same before that is known is the same call.
+  // comes. When the user waits for it and that takes long, they are told so, and the server is only
+  // asked what has become of it. The handle ends once that is known. Asking for the same before is
+  // the same call, and only the newer handle ends then.
   CallHandle Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
   // The same for a call that fills a list, which must live as long as `apply`. While one is on its
   // way, the same call shares its reply, and another waits for its end; it is then made if somebody
@@ -166,7 +167,10 @@ class ApiClient : public Store {
   bool StartChange(const std::shared_ptr<Change>& change, bool busy);
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);
   void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);
-  void WaitForAnswer(Change& change);
+  bool WaitForAnswer(const std::shared_ptr<Change>& change);
+  bool LeaveInDoubt(const std::shared_ptr<Change>& change);
+  void FollowLine(const HTTPRequest& request);
+  void MakeAllDue();
 
   CallHandle FillLater(ListFilling& list, const ApiCall& call, const ApiParams& params,
                        AnswerHandler apply);
@@ -176,6 +180,8 @@ class ApiClient : public Store {
 
   std::vector<std::shared_ptr<Change>> changes_;  // that have got no answer yet
   bool knows_names_ = false;
+  bool has_line_ = true;                     // unless the last request has got no answer
+  double heard_at_ = 0;                      // when the last answer came, by ClockSeconds
   std::string saves_;                        // how often records had been saved at the last answer
   std::tm server_time_{};                    // of the last answer
   double server_time_heard_ = 0;             // when that came, by ClockSeconds

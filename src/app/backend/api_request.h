@@ -30,6 +30,9 @@ inline constexpr std::string_view kUrlIdCharacters =
 // The server's code for a desktop computer.
 inline constexpr const char* kDeviceType = "a";
 
+// Larger files aren't sent over and over, unless the user wants it.
+inline constexpr int64_t kLargeFile = 20'000'000;
+
 // Flags that say how a call is signed and sent.
 enum CallTraits : uint16_t {
   kPlain = 0,
@@ -47,6 +50,7 @@ enum CallTraits : uint16_t {
   kInBackground = 128,  // nobody waits for it
   // A change: it is made once, however often the call has to be sent until an answer comes.
   kOnce = 256,
+  kAwaited = 512,  // the user waits for it, spinner or not, and is told when that takes long
   kChange = kOnce | kBusy,
 };
 constexpr CallTraits operator|(CallTraits a, CallTraits b) {

@@ -208,14 +208,14 @@ CallHandle SaveChanges(Opened<Schedule>& opened, const Schedule& draft) {
       [&store](const Schedule& schedule) { return submitSchedule(store, schedule); });
 }
 
-CallHandle SaveChanges(Opened<VoteEvent>& opened, const VoteEvent& draft, VoteHandler on_stored) {
+CallHandle SaveChanges(Opened<VoteEvent>& opened, const VoteEvent& draft) {
   GameCenter& store = *GetGameCenter();
   const RefPtr<Channel> channel = store.channels.FindById(draft.channel_id);
   return SendChanges(
       opened, draft,
       [=, &store, id = draft.id] { return getVoteEventList(store, channel.get(), id, 1); },
       [&store](const std::string& id) { return store.votes.FindById(id); },
-      [=, &store](const VoteEvent& vote) { return submitVoteEvent(store, vote, on_stored); });
+      [&store](const VoteEvent& vote) { return submitVoteEvent(store, vote); });
 }
 
 CallHandle SaveChanges(Opened<QuizBank>& opened, const QuizBank& draft) {

@@ -45,8 +45,7 @@ struct Opened : T {
 // the others, which ExplainFailure tells. Saving again replaces it.
 CallHandle SaveChanges(Opened<Channel>& opened, const Channel& draft);
 CallHandle SaveChanges(Opened<Schedule>& opened, const Schedule& draft);
-CallHandle SaveChanges(Opened<VoteEvent>& opened, const VoteEvent& draft,
-                       VoteHandler on_stored = {});
+CallHandle SaveChanges(Opened<VoteEvent>& opened, const VoteEvent& draft);
 CallHandle SaveChanges(Opened<QuizBank>& opened, const QuizBank& draft);
 CallHandle SaveChanges(Opened<Quiz>& opened, const Quiz& draft);
 CallHandle SaveChanges(Opened<StudyCardContentList>& opened, const StudyCardContentList& draft);

@@ -1,6 +1,7 @@
 #include "app/backend/outbox.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <iterator>
 #include <ranges>
@@ -146,6 +147,13 @@ OutgoingMessage::OutgoingMessage(OutboxAddress address, OutboxEntry entry,
   if (picture_file.empty()) return;
   record->image_path = picture_file;
   record->bitmap = FindPhoto(picture_file);
+}
+
+bool OutgoingMessage::NeedsUser() const {
+  return std::ranges::any_of(std::array{&picture_file, &file}, [](const std::string* path) {
+    std::error_code error;  // a file that is gone has the largest size of all
+    return !path->empty() && std::filesystem::file_size(*path, error) > kLargeFile;
+  });
 }
 
 // --- What the user does ---
@@ -364,13 +372,6 @@ void Outbox::OnUploaded(OutgoingMessage& message, const Reply& reply) {
 }
 
 void Outbox::OnSent(OutgoingMessage& message, const Reply& reply) {
-  // It is sent again with the same key, so it arrives once. Those behind it wait, so that all
-  // arrive in order.
-  if (reply.in_doubt() && store_.IsSignedIn()) {
-    message.state_ = State::kWaiting;
-    message.failure_ = reply;
-    return;
-  }
   const bool is_chat = message.address.kind == Kind::kRoom;
   if (!reply.ok()) {
     // The message was removed meanwhile, and its other parts go with it.
@@ -432,7 +433,7 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
 void Outbox::SendUnanswered() {
   if (!store_.knows_names()) return;  // it might be there twice
   for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
-    if (!message->HasFailed() || message->failure_.answered() || message->HasFiles()) continue;
+    if (!message->HasFailed() || message->failure_.answered() || message->NeedsUser()) continue;
     message->state_ = State::kWaiting;
     SendNext(message->address);
   }

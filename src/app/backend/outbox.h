@@ -62,6 +62,8 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   enum class State { kWaiting, kUploading, kSending, kFailed };
 
   bool HasFiles() const { return !picture_file.empty() || !file.empty(); }
+  // A file that is gone or large isn't tried again by itself.
+  bool NeedsUser() const;
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
 
@@ -102,8 +104,8 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
-  // Sends the texts again that got no answer, now or in an earlier run. Call it when the server is
-  // there again, and has said which rooms the user has.
+  // Sends again what got no answer, now or in an earlier run. Call it when the server is there
+  // again, and has said which rooms the user has.
   void SendUnanswered();
   // Drops the messages that the fetched list has by now, although no answer said so. An empty
   // channel id stands for that of all boards.

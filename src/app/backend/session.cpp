@@ -190,7 +190,7 @@ void GameCenter::BeginAccount(const DocNode& answer, AuthType type, const SavedL
 }
 
 CallHandle GameCenter::deleteAccount() {
-  return Ask({"deleteAccount", kSigned | kOnce, UIEventId::kDeleteAccountAnswered}, {},
+  return Ask({"deleteAccount", kSigned | kOnce | kAwaited, UIEventId::kDeleteAccountAnswered}, {},
              [this](Answer&) {
                saved_login_ = {};
                SaveState();

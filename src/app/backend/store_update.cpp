@@ -79,12 +79,10 @@ void GameCenter::RefreshDueList(float seconds) {
     if (has_asked || list.countdown > 0 || list.pause > 0 || list.IsPending()) return;
     has_asked = true;
     list.pause = kShortestPause;
-    // Without a line, the next login makes up for it.
     const CallHandle call = ask();
     if (!call) return;
-    call.Then([this, &list](const Reply& reply) {
-      if (reply.answered() || !IsInTouch()) return;
-      list.countdown = std::min(list.countdown, kSecondsBetweenTries);
+    call.Then([&list](const Reply& reply) {
+      if (!reply.answered()) list.countdown = std::min(list.countdown, kSecondsBetweenTries);
     });
   };
   refresh(blocked_users, [this] { return getBlockedUserList(*this); });
@@ -156,8 +154,9 @@ void GameCenter::FlushReadMarks(float seconds) {
 }
 
 bool GameCenter::setLastReadChat(ChatSession& session) {
-  const CallHandle call = Ask({"setLastReadChat", kSigned | kOnce},
-                              {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
+  const CallHandle call =
+      Ask({"setLastReadChat", kSigned | kOnce, {}, {}, {}, "read " + session.id},
+          {{"session_sn", session.id}, {"chat_sn", session.last_read_chat}});
   if (!call) return false;
   ++read_marks_in_flight_;
   call.Then([this, session = RefPtr(&session)](const Reply& reply) {

@@ -34,7 +34,6 @@ bool HasOtherWords(const Reply& reply) {
 }
 
 std::string ExplainFailure(const Reply& reply, const ScreenText& failure) {
-  if (reply.in_doubt()) return GetText(Text::NotKnownYet);
   if (reply.state == Reply::kHeldBack) return GetText(Text::EarlierNotKnownYet);
   if (reply.state == Reply::kNoFile) return GetText(Text::FileIsGone);
   if (HasOtherWords(reply)) return GetText(Text::OthersWroteHere, QuoteOthers(reply));

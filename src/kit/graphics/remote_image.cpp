@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/files/cache_folder.h"
@@ -89,6 +90,7 @@ struct ImageDownloader {
   std::shared_ptr<PictureStore> store;  // downloads may end later
   std::vector<Download> downloads;
   std::unordered_map<std::string, std::string> addresses;  // by their files
+  std::unordered_map<std::string, double> broken;          // when, by their files
   std::atomic<bool> has_context = false;
   TaskScheduler worker;
   // Decodes them one after the other, so that they hold up no others.
@@ -155,6 +157,7 @@ RefPtr<HTTPRequest> StartDownload(const std::string& address, const std::string&
   auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
   request->in_background = true;
   request->is_from_others = true;
+  request->patience = std::chrono::seconds(20);
   request->max_reply_size = kMaxPictureFile;
   request->SetCallback([cache_file, store = downloader->store,
                         huge_pictures = downloader->huge_pictures,
@@ -171,6 +174,18 @@ RefPtr<HTTPRequest> StartDownload(const std::string& address, const std::string&
   downloads.push_back({cache_file, request});
   downloader->host.connection->Submit(request);
   return request;
+}
+
+// What broke on its way is asked for again after a while; what the server refuses isn't.
+bool IsDueAgain(const std::string& cache_file, const HTTPRequest& request) {
+  constexpr double kPause = 10;  // seconds
+  const bool is_refused = request.http_code / 100 == 4;
+  if (request.status() != HTTPRequest::Status::kFailed || is_refused) return false;
+  const double now = ClockSeconds();
+  const auto [broken, is_new] = downloader->broken.emplace(cache_file, now);
+  if (is_new || now - broken->second < kPause) return false;
+  downloader->broken.erase(broken);
+  return true;
 }
 
 // It has given way to others while somebody still held its bitmap.
@@ -255,7 +270,8 @@ bool GetRemoteImage(const std::string& address, const std::string& cache_file, B
       if (is_downloaded || mode == RemoteImageMode::kCached) return true;
     }
   }
-  if (!request->IsSet() && downloader && downloader->host.connection) {
+  if (!downloader || !downloader->host.connection) return false;
+  if (!request->IsSet() || IsDueAgain(cache_file, **request)) {
     *request = StartDownload(address, cache_file);
   }
   return false;

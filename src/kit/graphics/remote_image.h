@@ -41,8 +41,9 @@ enum class RemoteImageMode {
   kRefresh,     // use the file, and download a fresh copy as well
 };
 
-// Called every frame until the bitmap is there; the first call starts the download. The request
-// stays in its place after a failure, so that nothing is asked for again until the caller drops it.
+// Called every frame until the bitmap is there; the first call starts the download. One that broke
+// on its way begins again after a while. What the server has refused isn't asked for again until
+// the caller drops the request.
 // True when the bitmap was filled and nothing more is to be done.
 bool GetRemoteImage(const std::string& address, const std::string& cache_file, Bitmap** bitmap,
                     RefPtr<HTTPRequest>* request, RemoteImageMode mode = RemoteImageMode::kCached);

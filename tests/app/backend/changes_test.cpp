@@ -46,16 +46,19 @@ class ChangesTest : public StoreTest {
     }
   }
   std::string GetName(std::string_view call) const { return server_.Find(call)->header_text; }
-  // Loses every answer until nobody knows what has become of the change.
+  // Loses every answer until the user is told that it takes longer.
   void LoseAll(std::string_view call) {
-    while (testing::Matches(Contains(call))(server_.waiting())) {
+    const auto is_late = [](const UIEvent& event) {
+      return event.id == UIEventId::kAnswerIsLate && event.value == 1;
+    };
+    do {
       server_.Fail(call);
-      if (state_ != 0) return;
       Wait(1);
-    }
+    } while (std::ranges::none_of(TakeEvents(), is_late));
+    EXPECT_EQ(state_, kUnknown);
   }
   void Follow(const CallHandle& call) {
-    state_ = 0;
+    state_ = kUnknown;
     call.Then([this](const Reply& reply) { state_ = reply.state; });
   }
   std::vector<std::string> TakeNotices() {
@@ -66,8 +69,9 @@ class ChangesTest : public StoreTest {
     return notices;
   }
 
+  static constexpr int64_t kUnknown = -7;
   int64_t now_ = 1'000'000;
-  int64_t state_ = 0;
+  int64_t state_ = kUnknown;
   Item share_;
 };
 
@@ -77,7 +81,7 @@ TEST_F(ChangesTest, IsSentAgainUnderItsNameUntilTheAnswerComes) {
   const std::string name = GetName("buyItem");
   EXPECT_EQ(name.size(), std::string("Idempotency-Key: ").size() + 32);
   server_.Fail("buyItem");
-  EXPECT_EQ(state_, 0) << "it may have been bought";
+  EXPECT_EQ(state_, kUnknown) << "it may have been bought";
   Wait(1);
   EXPECT_EQ(GetName("buyItem"), name);
   server_.idempotency = "repeated";
@@ -97,13 +101,12 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
     Follow(buyItem(*store_, share_));
     const std::string name = GetName("buyItem");
     LoseAll("buyItem");
-    EXPECT_EQ(state_, Reply::kInDoubt);
-    EXPECT_THAT(TakeNotices(), IsEmpty());
-
     Wait(20);
     EXPECT_EQ(GetName("buyItem"), name);
     EXPECT_EQ(*server_.Find("buyItem")->GetParam("chsm"), "") << "it only asks, and buys nothing";
+    server_.idempotency = was_done ? "repeated" : "first";
     server_.Answer("buyItem", was_done ? R"("coins":7)" : R"("state":10)");
+    EXPECT_EQ(state_, was_done ? 1 : 0) << "whoever has asked hears it as if it had come in time";
     EXPECT_EQ(store_->user.coins, was_done ? 7 : 0);
     EXPECT_THAT(TakeNotices(), ElementsAre(was_done ? "done" : "not done"));
     EXPECT_TRUE(store_->IsSignedIn());
@@ -113,27 +116,21 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
   }
 }
 
-TEST_F(ChangesTest, AFileWithoutAnAnswerHasNotArrived) {
+// Nobody can be asked about a file without sending it, so whoever waits for one decides themselves.
+TEST_F(ChangesTest, APhotoGoesOnUntilItHasArrivedUnlessTheUserWaitsForIt) {
   const TemporaryFolder folder;
   const std::string photo = folder.Write("tea.png", "tea");
-  for (const std::string_view lost : {"uploadFiles", "storage"}) {
+  for (const bool is_awaited : {false, true}) {
     SetClockForTest(now_);
-    std::optional<Reply> ended;
-    const bool is_large = lost == "storage";  // that takes two calls
-    uploadFiles(*store_, is_large ? "" : photo, is_large ? AssetArchiveFile() : "", false, false)
-        ->call.Then([&](const Reply& reply) { ended = reply; });
-    if (is_large) {
-      server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
+    Follow(uploadFiles(*store_, photo, "", /*is_temporary=*/false, is_awaited)->call);
+    for (int tries = 0; tries < 100 && state_ == kUnknown; ++tries) {
+      server_.Fail("uploadFiles");
+      Wait(5);
     }
-    for (int tries = 0; tries < 40 && !ended; ++tries) {
-      server_.Fail(lost);
-      Wait(1);
-    }
-    ASSERT_TRUE(ended);
-    EXPECT_FALSE(ended->in_doubt()) << lost;
-    const int owners = server_.Find(lost)->ref_count();
-    Wait(20);
-    EXPECT_LT(server_.Find(lost)->ref_count(), owners) << "many photos would fill the memory";
+    EXPECT_EQ(state_, is_awaited ? 0 : kUnknown);
+    if (is_awaited) continue;
+    server_.Answer("uploadFiles");
+    EXPECT_EQ(state_, 1);
   }
 }
 
@@ -143,7 +140,6 @@ TEST_F(ChangesTest, ARegistrationWhoseAnswerWasLostTakesNobodysPlace) {
   store_->ResetSession();
   Follow(store_->newAccount(AuthType::kMember, "mei@example.com", "secret12", "", /*test=*/false));
   LoseAll("newAccount");
-  EXPECT_EQ(state_, Reply::kInDoubt);
   SignIn();
   Wait(20);
   if (server_.FindNext("newAccount")) server_.Answer("newAccount", R"("user_sn":"1000000002")");
@@ -219,7 +215,6 @@ TEST_F(ChangesTest, IsStillInDoubtWhenItIsMadeAgainWithoutANetwork) {
   server_.is_reached = false;
   Follow(buyItem(*store_, share_));
   LoseAll("buyItem");
-  EXPECT_EQ(state_, Reply::kInDoubt);
 }
 
 // What has become of the first try would read as if it were the second.
@@ -234,7 +229,6 @@ TEST_F(ChangesTest, WhoSavesAFormAgainHearsOnlyOfThat) {
   save("小雯");
   server_.Answer("getUserData", R"("user":{})");
   LoseAll("modifyUserData");
-  EXPECT_EQ(state_, Reply::kInDoubt);
   save("阿雯");
   server_.Answer("getUserData", R"("user":{"name":"somebody else's"})");
   EXPECT_EQ(state_, static_cast<int64_t>(CommonRefusal::kOutdated));
@@ -285,7 +279,7 @@ TEST_F(ChangesTest, AFileIsSentAgainAfterAnInterruption) {
   server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
   Follow(upload->call);
   server_.Fail("storage");
-  EXPECT_EQ(state_, 0);
+  EXPECT_EQ(state_, kUnknown);
   Wait(5);
   server_.AnswerExactly("storage", R"({"id":"1"})");
   EXPECT_EQ(state_, 1);

@@ -45,6 +45,15 @@ class ScreenTest : public StageFixture {
   void AnswerAll(const std::string& call, const std::string& members = "") {
     while (std::ranges::count(server_.waiting(), call) > 0) Answer(call, members);
   }
+  // Loses every answer until the user is told that it takes longer. Five seconds later the server
+  // is asked what has become of the call.
+  void LoseAll(const std::string& call) {
+    while (server_.FindNext(call)) {
+      server_.Fail(call);
+      stage_.Wait(1);
+      store_.Update(0);
+    }
+  }
 
   ScriptedServer server_;
   GameCenter store_{GameCenter::Host{

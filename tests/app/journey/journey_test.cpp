@@ -137,7 +137,6 @@ TEST_F(JourneyTest, GoesOnWhenTheNetworkIsBack) {
       user.Click("好");
       line.SpoilNext("searchChannels", LoseHalf);
       user.Click("登入");
-      user.See("連不上網路");
       user.See("存股小島");
 
       user.Click("聊天");

@@ -297,25 +297,23 @@ TEST_F(NextRunTest, AChangeThatWaitedReplacesNobodysWordsUnheard) {
 // has written something else since.
 TEST_F(NextRunTest, WhatHasArrivedIsNotSentAgainOverLaterWords) {
   const std::string id = Publish("old");
-  const CallHandle change = Send(MakeChange(id, "old", "mine"));
+  std::optional<Reply> reply;
+  Send(MakeChange(id, "old", "mine")).Then([&](const Reply& r) { reply = r; });
   ASSERT_TRUE(client_->WaitUntil([&] { return IsThere("mine"); }));
   server_.Query("UPDATE post SET text = 'theirs' WHERE id = '" + id + "'");
   int64_t now = ClockMilliseconds();
-  const auto is_in_doubt = [&] {
-    SetClockForTest(now += 200);
-    return outbox().GetMessages(board_)[0]->failure().in_doubt();
+  const auto wait = [&](const std::function<bool()>& is_so) {
+    return client_->WaitUntil([&] {
+      SetClockForTest(now += 200);
+      return is_so();
+    });
   };
-  EXPECT_TRUE(client_->WaitUntil(is_in_doubt));
+  wait([&, end = now + 60'000] { return now > end; });
+  EXPECT_FALSE(reply);
   is_bad_ = false;
-  std::optional<Reply> reply;
-  change.Then([&](const Reply& r) { reply = r; });
-  client_->WaitUntil([&] {
-    SetClockForTest(now += 200);
-    return reply.has_value();
-  });
+  EXPECT_TRUE(wait([&] { return reply.has_value(); }));
   ReleaseClockForTest();
-  ASSERT_TRUE(reply);
-  EXPECT_TRUE(reply->Is(CommonRefusal::kOutdated));
+  EXPECT_TRUE(reply->ok());
   EXPECT_TRUE(IsThere("theirs"));
 }
 
@@ -581,7 +579,9 @@ TEST(FaultsTest, AFormThatIsSavedAgainChangesWhatItHasSaved) {
         return "";
       };
       line.SpoilNext(lost, lose);
-      EXPECT_TRUE(finish(form.save("綠茶")).in_doubt());
+      client.Do(UIEventId::kUserDataChanged, [&] { return getUserData(store, ""); });
+      form.save("綠茶");
+      EXPECT_TRUE(wait([&] { return client.HasHeard(UIEventId::kAnswerIsLate); }));
       line.SpoilNext("", nullptr);
       // Once more when it is known.
       for (const char* word : {"紅茶", "烏龍茶"}) {
@@ -597,7 +597,7 @@ TEST(FaultsTest, AFormThatIsSavedAgainChangesWhatItHasSaved) {
   ReleaseClockForTest();
 }
 
-// The line is bad for so long that the user doesn't wait any more.
+// The line is bad for so long that the user is told to do something else.
 TEST(FaultsTest, TheServerTellsLaterWhatHasBecomeOfAPurchase) {
   const ServerProcess server;
   FaultyLine line(server.call_port());
@@ -618,11 +618,13 @@ TEST(FaultsTest, TheServerTellsLaterWhatHasBecomeOfAPurchase) {
   const int coins = client.store.user.coins;
   std::optional<Reply> reply;
   buyOneTimeUseEmoji(client.store, 1, /*test=*/false).Then([&](const Reply& r) { reply = r; });
-  EXPECT_TRUE(wait([&] { return reply.has_value(); }));
-  EXPECT_TRUE(reply->in_doubt());
+  EXPECT_TRUE(wait([&] { return client.HasHeard(UIEventId::kAnswerIsLate); }));
+  EXPECT_FALSE(reply);
   EXPECT_EQ(client.store.user.coins, coins);
   line.SpoilNext("", nullptr);
-  EXPECT_TRUE(wait([&] { return client.store.user.coins != coins; }));
+  EXPECT_TRUE(wait([&] { return reply.has_value(); }));
+  EXPECT_TRUE(reply->ok());
+  EXPECT_NE(client.store.user.coins, coins);
   const int left = client.store.user.coins;
   EXPECT_TRUE(client.Do(kUserDataChanged, [&] { return getUserData(client.store, ""); }));
   EXPECT_EQ(client.store.user.coins, left) << "it was bought once";

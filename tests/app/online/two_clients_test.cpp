@@ -8,6 +8,7 @@
 #include "app/backend/calls/member_calls.h"
 #include "app/backend/calls/people_calls.h"
 #include "app/backend/calls/schedule_calls.h"
+#include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
@@ -305,13 +306,13 @@ TEST(TwoClientsTest, GoesOnWhenTheServerIsBack) {
   Client client(server);
   const RefPtr<ChatSession> room = Enter(client, "ting@example.com");
   ASSERT_TRUE(room);
-  Chat draft;
-  draft.text = "有人嗎？";
-  const auto send = [&] { return bool(sendChat(client.store, nullptr, room.get(), draft)); };
+  const OutboxAddress address = OutboxAddress::Of(*room);
+  const RefPtr<ContentData> draft = address.MakeRecord();
+  draft->text = "有人嗎？";
 
   server.Stop(SIGKILL);
-  // It has failed, or is in doubt when a line in between has taken it.
-  EXPECT_LE(client.Ask(kSendChatAnswered, send).value, 0);
+  Outbox& outbox = client.store.outbox();
+  outbox.Send(address, {{.record = draft}});
   EXPECT_EQ(
       client
           .Ask(kChatSessionListAnswered, [&] { return getChatSessionList(client.store, nullptr); })
@@ -320,12 +321,12 @@ TEST(TwoClientsTest, GoesOnWhenTheServerIsBack) {
   EXPECT_TRUE(client.store.IsSignedIn());
 
   server.Start();
-  EXPECT_TRUE(client.Do(kSendChatAnswered, send));
+  EXPECT_TRUE(client.WaitUntil([&] { return outbox.messages().empty(); }));
   client.store.Update(10);
   EXPECT_TRUE(client.WaitUntilInTouch(room->id));
   EXPECT_TRUE(client.Do(kChatListChanged, [&] { return getChatList(client.store, *room, {}); }));
   int count = 0;
-  for (const RefPtr<Chat>& chat : room->chat_list) count += chat->text == draft.text;
+  for (const RefPtr<Chat>& chat : room->chat_list) count += chat->text == draft->text;
   EXPECT_EQ(count, 1);
 }
 

@@ -8,6 +8,7 @@
 #include <future>
 #include <thread>
 
+#include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -33,11 +34,12 @@ class TestConnection : public HTTPConnection {
   bool RewriteUrl(std::string* url) const override { return false; }
 
   // An answer without content is a failure.
-  void Answer(const std::string& content) {
+  void Answer(const std::string& content, int http_code = 200) {
     const RefPtr<HTTPRequest> request = std::move(requests.back());
     requests.pop_back();
     std::thread([&] {
       request->reply = content;
+      request->http_code = http_code;
       SetStatus(*request,
                 content.empty() ? HTTPRequest::Status::kFailed : HTTPRequest::Status::kDone);
       CallbackOf (*request)(*request);
@@ -142,6 +144,24 @@ TEST_F(RemoteImageTest, FailuresAreNotRepeatedAndLeaveNothing) {
   EXPECT_EQ(ended_, 3);
   EXPECT_FALSE(Get());
   EXPECT_EQ(connection_.requests.size(), 1);
+}
+
+TEST_F(RemoteImageTest, WhatBrokeOnItsWayIsAskedForAgain) {
+  constexpr int kNoAnswer = 0, kBrokenHalfway = 200, kGone = 404;
+  int64_t now = 1'000'000;
+  for (const int http_code : {kNoAnswer, kBrokenHalfway, kGone}) {
+    SetClockForTest(now);
+    EXPECT_FALSE(Get());
+    connection_.Answer("", http_code);
+    EXPECT_FALSE(Get());
+    EXPECT_THAT(connection_.requests, testing::IsEmpty()) << "not at once";
+    SetClockForTest(now += 15'000);
+    EXPECT_FALSE(Get());
+    EXPECT_EQ(connection_.requests.size(), http_code == kGone ? 0 : 1) << http_code;
+    if (http_code != kGone) connection_.Answer("", kGone);
+    request_ = nullptr;
+  }
+  ReleaseClockForTest();
 }
 
 TEST_F(RemoteImageTest, ARefreshedPictureReplacesTheOldOne) {

@@ -118,7 +118,7 @@ CallHandle getPoolList(GameCenter& store, bool only_when_due) {
 // No spinner: the cast is played meanwhile. Each call has a key of its own, since casting again
 // draws another prize.
 CallHandle drawPrize(GameCenter& store, const Pool& pool) {
-  return store.Ask({"drawPrize", kMember | kOnce, kDrawPrizeAnswered, {}, MakeCallKey()},
+  return store.Ask({"drawPrize", kMember | kOnce | kAwaited, kDrawPrizeAnswered, {}, MakeCallKey()},
                    {{"pool_sn", pool.id}}, [&store](Answer& answer) {
                      if (const DocNode* node = answer.node.Find("item")) {
                        const auto prize = MakeRef<Item>();

@@ -26,8 +26,6 @@ HTTPRequest::UploadProgress ShowProgress(const RefPtr<UploadState>& upload) {
 }
 
 void EndUpload(const RefPtr<UploadState>& upload, int64_t state) {
-  // Without an answer nobody knows where the file is, so it can't be used.
-  if (state == Reply::kInDoubt) state = 0;
   upload->failed = state != Answer::kDone;
   PostServiceEvent(UIEventId::kUploadFinished, state, upload);
   upload->call.Finish({state});
@@ -72,7 +70,8 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
   const std::string ending = std::filesystem::path(own_name).extension();
   const std::string name = as_file || own_name.empty() ? own_name : "file" + ending;
   const auto upload = MakeRef<UploadState>();
-  const auto traits = kMembersOnly | kSession | kSignature | kMultipart | (busy ? kChange : kOnce);
+  const auto traits =
+      kMembersOnly | kSession | kSignature | kMultipart | (busy ? kChange | kAwaited : kOnce);
   const CallHandle sent = store.Ask({.name = "uploadFiles",
                                      .traits = traits,
                                      .key = MakeCallKey(),

@@ -21,7 +21,7 @@ CallHandle getVoteEventList(GameCenter& store, const Channel* channel, const std
       [&store](Answer& answer) { store.votes.MergeFromNode(answer.node, "list", /*keep=*/true); });
 }
 
-CallHandle submitVoteEvent(GameCenter& store, const VoteEvent& draft, VoteHandler on_stored) {
+CallHandle submitVoteEvent(GameCenter& store, const VoteEvent& draft) {
   if (store.IsSubmitting() || draft.name.empty() || draft.options.empty()) return {};
   ApiParams params{{"channel_sn", draft.channel_id},
                    {"event_sn", draft.id},
@@ -35,13 +35,12 @@ CallHandle submitVoteEvent(GameCenter& store, const VoteEvent& draft, VoteHandle
     params.emplace_back("option" + std::to_string(i + 1), draft.options.At(i)->text);
   }
   return store.Submit({"submitVoteEvent", kMember | kChange, kSubmitVoteEventAnswered}, params,
-                      [&store, on_stored = std::move(on_stored)](Answer& answer) {
+                      [&store](Answer& answer) {
                         const DocNode* node = answer.node.Find("event");
                         if (!node) return;
                         const RefPtr<VoteEvent> vote = store.votes.Take(*node);
                         answer.data = vote;
                         if (answer.is_repeated) getVoteEventList(store, nullptr, vote->id, 1);
-                        if (on_stored) on_stored(vote);
                       });
 }
 

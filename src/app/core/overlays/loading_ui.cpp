@@ -1,6 +1,8 @@
 #include "app/core/overlays/loading_ui.h"
 
 #include "app/core/redraw.h"
+#include "kit/base/text_table.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -41,7 +43,16 @@ void LoadingUI::Update(float seconds) {
   AppRequestMotion();
 }
 
+// The screen that waits says so, until the answer comes.
+void LoadingUI::TellOfDelay(bool is_late) {
+  const MessageBoxRequest message{.text = GetText(Text::NotKnownYet)};
+  if (told_) told_->WithdrawMessageBox(message);
+  told_ = is_late ? manager().active() : nullptr;
+  if (told_) told_->ShowMessageBox(message);
+}
+
 bool LoadingUI::OnEvent(const UIEvent& event) {
+  if (event.id == UIEventId::kAnswerIsLate) TellOfDelay(event.value == 1);
   if (event.id != UIEventId::kBusyChanged) return false;
   if (event.Data<AllRequests>()) requests_.clear();
   const auto* const request = event.Data<RefPtr<HTTPRequest>>();

@@ -121,6 +121,9 @@ void CustomUI::BindControls(ContextObjects& context) {
   PutFieldsOnPlates(project());
   context.anchor = project().FindObject(kBackground);
   if (name().empty()) SetName(GetClassName());
+  Listen(UIEventId::kAnswerIsLate, [this](const UIEvent& event) {
+    late_input_ = event.value == 1 ? std::optional(GetInput()) : std::nullopt;
+  });
 }
 
 // --- Controls ---
@@ -318,6 +321,12 @@ void CustomUI::SlideBack() {
 
 void CustomUI::SlideBack(DialogResult result) {
   if (CustomUI* frame = GetFrame()) return frame->SlideBack(result);
+  // It was taken, but the user has gone on writing while the answer was late.
+  const bool has_written_on = late_input_ && GetInput() != *late_input_;
+  if (result == DialogResult::kOk && has_written_on) {
+    known_input_ = std::exchange(late_input_, std::nullopt);
+    return;
+  }
   result_ = result;
   SlideBack();
 }

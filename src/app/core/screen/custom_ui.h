@@ -226,6 +226,7 @@ class CustomUI : public HandlerUI {
   std::vector<KW_RichEdit*> fitted_edits_;     // the same
   std::vector<InputPart> input_parts_;
   std::optional<std::string> known_input_;  // as the form was opened; from the first frame on
+  std::optional<std::string> late_input_;   // as it was sent, when the answer takes long
 };
 
 }  // namespace quorli

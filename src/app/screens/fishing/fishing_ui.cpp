@@ -340,8 +340,7 @@ void FishingUI::Buy(const RefPtr<Item>& prize) {
                    [this, prize](const Reply&) { unpaid_prize_ = prize; });
     }
     ShowNotice(DescribeOutcome(reply, Text::PrizeRedeemed, Text::PrizeNotRedeemed));
-    // In doubt it may be theirs already, and else it is caught again.
-    if (!reply.answered() && !reply.in_doubt()) Redeem(prize, prize->quantity);
+    if (!reply.answered()) Redeem(prize, prize->quantity);
   });
 }
 

@@ -48,7 +48,7 @@ Bitmap* PageSlot::GetDrawable() const {
 }
 
 bool PageSlot::IsUnreadable() const {
-  return !bitmap_ && download_ && !download_->IsPending() && download_->http_code == 200;
+  return !bitmap_ && download_ && download_->status() == HTTPRequest::Status::kDone;
 }
 
 Size PageSlot::GetSize() const { return bitmap_ ? bitmap_->pixel_size() : Size(); }

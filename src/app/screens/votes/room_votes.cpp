@@ -61,11 +61,9 @@ void RoomVotes::MakeVote() {
     message.text = BuildVoteMessage(vote);
     return message;
   };
-  const OutboxAddress address = screen_.is_board() ? OutboxAddress::OfBoard(*screen_.channel())
-                                                   : OutboxAddress::Of(*screen_.session());
-  editor_->SetVote(nullptr, screen_.channel(), [=](const RefPtr<VoteEvent>& vote) {
-    GetGameCenter()->outbox().Send(address, MakeEntries(address, announce(*vote)));
-  });
+  const auto share_later = screen_.GetLateSender();
+  editor_->SetVote(nullptr, screen_.channel(),
+                   [=](const VoteEvent& vote) { share_later(announce(vote)); });
   screen_.SlideOutTo(*editor_, [=, this] { screen_.ShareDraft(announce(*editor_->vote())); });
 }
 

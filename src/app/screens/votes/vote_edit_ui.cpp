@@ -140,19 +140,15 @@ void VoteEditUI::Submit() {
            {is_endless || IsEarlier(LocalTimeNow(), deadline_), Text::VoteDeadlinePassed}})) {
     return;
   }
-  const auto finish = DuringVisit([this](const RefPtr<VoteEvent>& stored) { OnStored(stored); });
-  const auto on_stored = [finish, later = on_stored_later_](const RefPtr<VoteEvent>& stored) {
-    if (!finish(stored) && later) later(stored);
-  };
-  Await(SaveChanges(opened_, *draft, on_stored), [this](const Reply& reply) {
-    if (!reply.ok()) Tell(ExplainFailure(reply, Text::VoteNotSaved));
+  const auto finish = DuringVisit([this](const Reply& reply) {
+    if (!reply.ok()) return Tell(ExplainFailure(reply, Text::VoteNotSaved));
+    vote_ = *reply.Data<RefPtr<VoteEvent>>();
+    ShowNotice(Text::VoteSaved);
+    SlideBack(DialogResult::kOk);
   });
-}
-
-void VoteEditUI::OnStored(const RefPtr<VoteEvent>& stored) {
-  vote_ = stored;
-  ShowNotice(Text::VoteSaved);
-  SlideBack(DialogResult::kOk);
+  SaveChanges(opened_, *draft).Then([finish, later = on_stored_later_](const Reply& reply) {
+    if (!finish(reply) && reply.ok() && later) later(**reply.Data<RefPtr<VoteEvent>>());
+  });
 }
 
 }  // namespace quorli

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <ctime>
+#include <functional>
 #include <memory>
 
 #include "app/backend/edits.h"
@@ -29,6 +30,7 @@ class VoteEditUI final : public CustomUI {
 
   // Null is a new vote. The options of an existing one can't be changed. `on_stored_later` runs
   // when the vote turns out to be stored after the user has left the form.
+  using VoteHandler = std::function<void(const VoteEvent& stored)>;
   void SetVote(RefPtr<VoteEvent> vote, RefPtr<Channel> channel, VoteHandler on_stored_later = {});
   // After kOk: the vote as the server has stored it.
   const RefPtr<VoteEvent>& vote() const { return vote_; }
@@ -39,7 +41,6 @@ class VoteEditUI final : public CustomUI {
   void ShowDeadline();
   RefPtr<VoteEvent> BuildVote() const;
   void Submit();
-  void OnStored(const RefPtr<VoteEvent>& stored);
 
   KW_RichEdit* description_ = nullptr;
   KW_CheckBox* multiple_ = nullptr;

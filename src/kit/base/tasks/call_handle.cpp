@@ -11,6 +11,7 @@ namespace quorli {
 struct CallHandle::State {
   std::vector<ReplyHandler> handlers;
   std::optional<Reply> reply;
+  bool is_let_go = false;
 };
 
 CallHandle CallHandle::Begin() {
@@ -39,10 +40,14 @@ void CallHandle::Finish(const Reply& reply) const {
   for (const ReplyHandler& handler : std::exchange(state_->handlers, {})) handler(reply);
 }
 
+void CallHandle::LetGo() const {
+  if (state_) state_->is_let_go = true;
+}
+
 CallHandle RunningCall::Get() const {
   CallHandle call;
   call.state_ = state_.lock();
-  return call && !call.state_->reply ? call : CallHandle();
+  return call && !call.state_->reply && !call.state_->is_let_go ? call : CallHandle();
 }
 
 }  // namespace quorli

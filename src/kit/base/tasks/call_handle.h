@@ -13,8 +13,6 @@ struct Reply {
   bool ok() const { return state == 1; }
   // False without a network, and when the store has refused to send the call.
   bool answered() const { return state > 0; }
-  // No answer has come, but the server may have done it.
-  bool in_doubt() const { return state == kInDoubt; }
   // For a call's refusals, which have names.
   template <typename Refusal>
     requires std::is_enum_v<Refusal>
@@ -27,7 +25,6 @@ struct Reply {
     return std::any_cast<T>(&data);
   }
 
-  static constexpr int64_t kInDoubt = -1;
   // Not sent, since nobody knows yet whether an earlier one was done.
   static constexpr int64_t kHeldBack = -2;
   // The file that was to be sent isn't there.
@@ -52,6 +49,8 @@ class CallHandle {
   void Then(ReplyHandler handler) const;
   bool HasHandlers() const;
   void Finish(const Reply& reply) const;
+  // The user waits no longer, though the reply is still to come: RunningCall forgets the call.
+  void LetGo() const;
 
  private:
   friend class RunningCall;
@@ -65,7 +64,7 @@ class RunningCall {
   RunningCall() = default;
   RunningCall(const CallHandle& call) : state_(call.state_) {}
 
-  // False when there is none, or when it has ended.
+  // False when there is none, or when it has ended or was let go.
   CallHandle Get() const;
   explicit operator bool() const { return Get(); }
 

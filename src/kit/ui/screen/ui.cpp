@@ -360,6 +360,12 @@ bool UI::ShowMessageBox(MessageBoxRequest request) {
   return true;
 }
 
+void UI::WithdrawMessageBox(const MessageBoxRequest& request) {
+  std::erase(questions_, request);
+  const bool is_shown = message_box_ && message_box_->IsVisible();
+  if (is_shown && message_box_->request() == request) message_box_->SetVisible(false);
+}
+
 void UI::AskNextQuestion() {
   if (questions_.empty()) return;
   MessageBoxRequest request = std::move(questions_.front());

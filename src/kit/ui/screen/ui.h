@@ -142,6 +142,8 @@ class UI {
   // Asks with the message box; several questions wait for each other. False for one that is already
   // asked.
   bool ShowMessageBox(MessageBoxRequest request);
+  // Closes it again, or never opens it.
+  void WithdrawMessageBox(const MessageBoxRequest& request);
   // Delivered at once; this screen is asked first. Whether a screen handled it.
   bool SendEvent(UIEventId id, int64_t value = 0, std::any data = {});
 

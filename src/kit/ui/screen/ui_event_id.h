@@ -199,6 +199,7 @@ enum class UIEventId {
   kScheduleAudioRoomChanged = 213,
   kLiveRoomUpdated = 214,
   kChatFxStarted = 215,
+  kAnswerIsLate = 216,
   kTypingStarted = 217,
 };
 

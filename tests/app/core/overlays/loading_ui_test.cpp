@@ -1,7 +1,9 @@
 #include "app/core/overlays/loading_ui.h"
 
 #include "app/backend/calls/people_calls.h"
+#include "kit/base/text_table.h"
 #include "tests/app/core/screen_fixture.h"
+#include "texts/common.h"
 
 namespace quorli {
 namespace {
@@ -63,6 +65,32 @@ TEST_F(LoadingUITest, StaysWithACallThatIsSentAgainUntilTheUserLeaves) {
     EXPECT_EQ(loading_.IsVisible(), !has_left);
     stage_.Wait(1);
     store_.Update(0);
+  }
+}
+
+TEST_F(LoadingUITest, SaysThatAnAnswerIsLateUntilItComes) {
+  server_.idempotency = "first";
+  getBlockedUserList(store_);
+  Answer("getBlockedUserList");
+  const std::string message = GetText(Text::NotKnownYet);
+  TestPage& form = MakeChild<TestPage>(page_, "gallery_form.xml");
+  for (const bool writes_on : {false, true}) {
+    page_.SlideOutTo(form);
+    stage_.Wait(1);
+    form.Await(blockUser(store_, "2"), [&](const Reply&) { form.SlideBack(DialogResult::kOk); });
+    LoseAll("blockUser");
+    EXPECT_FALSE(loading_.IsVisible());
+    if (writes_on) {
+      EXPECT_EQ(ReadMessage(), message);
+      Do("click=NameEdit");
+      Do("type=阿梅");
+    }
+    stage_.Wait(5);
+    store_.Update(0);
+    Answer("blockUser");
+    stage_.Wait(1);
+    EXPECT_EQ(form.IsVisible(), writes_on) << "what somebody goes on writing isn't thrown away";
+    EXPECT_EQ(ReadMessage(), "");
   }
 }
 

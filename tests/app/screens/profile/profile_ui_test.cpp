@@ -160,19 +160,13 @@ TEST_F(ProfileTest, ShowsWhatTurnsOutToBeSaved) {
   Press(OptionButton::kEdit);
   Field(1).SetText("大雪");
   Save();
-  while (page_.notices.empty()) {
-    ASSERT_TRUE(server_.Find("modifyUserData"));
-    server_.Fail("modifyUserData");
-    stage_.Wait(1);
-    store_.Update(0);
-  }
-  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::NotKnownYet)));
+  LoseAll("modifyUserData");
   Press(OptionButton::kCancel);
   Do("click=YesButton");
   stage_.Wait(11);
   store_.Update(0);
   Answer("modifyUserData", R"("user":{"name":"大雪"})");
-  EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::DoneAfterAll)));
+  EXPECT_THAT(page_.TakeNotices(), testing::Contains(GetText(Text::DoneAfterAll)));
   EXPECT_EQ(Field(1).text(), "大雪");
 }
 

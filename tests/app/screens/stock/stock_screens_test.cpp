@@ -291,12 +291,7 @@ TEST_F(StockScreens, AnotherSaleWaitsUntilItIsKnownWhatHasBecomeOfTheFirst) {
   Answer("getItemList", R"("list":[{"id":"7","type":1,"sub_type":"1001","quantity":5}])");
   Do("click=賣出");
   Do("click=YesButton");
-  while (notice.caption() != GetText(Text::NotKnownYet)) {
-    ASSERT_NE(server_.Find("sellItem"), nullptr);
-    server_.Fail("sellItem");
-    stage_.Wait(1);
-    store_.Update(0);
-  }
+  LoseAll("sellItem");
   Do("click=賣出");
   Do("click=PlusButton");
   Do("click=YesButton");

@@ -56,15 +56,6 @@ class VotesTest : public ChatTest {
       Do(action);
     }
   }
-  // Until the user reads that nobody knows what has become of it.
-  void LoseAll(const char* call) {
-    while (server_.FindNext(call)) {
-      server_.Fail(call);
-      stage_.Wait(1);
-      store_.Update(0);
-    }
-    EXPECT_EQ(ReadMessage(), GetText(Text::NotKnownYet));
-  }
   void Tick(int row) {
     const Rect rows = Screen("VoteResultUI").Require("ItemPanel")->bounds();
     ClickAt(rows.left + 200, rows.top + rows.height() * (2 * row + 1) / 6);
@@ -129,11 +120,11 @@ TEST_F(VotesTest, AVoteWhoseAnswerWasLostIsAnnouncedOnce) {
   EXPECT_FALSE(server_.FindNext("sendChat"));
 }
 
-// Its maker has read the same, and still has the form open.
+// Its maker has read that it takes longer, and still has the form open.
 TEST_F(VotesTest, AVoteThatTurnsOutToBeSavedIsAnnounced) {
   SubmitNewVote();
   LoseAll("submitVoteEvent");
-  stage_.Wait(11);
+  stage_.Wait(5);
   store_.Update(0);
   Answer("submitVoteEvent", R"("event":)" + VoteJson());
   stage_.Wait(1);
@@ -161,7 +152,7 @@ TEST_F(VotesTest, AVoteThatIsStoredLaterIsAnnouncedInItsRoom) {
   LoseAll("submitVoteEvent");
   Do("click=CancelButton");
   ReadMessage();
-  stage_.Wait(10);
+  stage_.Wait(5);
   OpenVoteForm();
   Do("type=喝什麼");
   store_.Update(0);
@@ -296,7 +287,7 @@ TEST_F(VotesTest, AVoteWhoseAnswerWasLostIsShownOnceItIsKnown) {
   Tick(0);
   Do("click=SubmitButton");
   LoseAll("vote");
-  stage_.Wait(11);
+  stage_.Wait(5);
   while (std::ranges::count(server_.waiting(), "getVoteEventList"))
     server_.Fail("getVoteEventList");
   store_.Update(0);

@@ -69,6 +69,14 @@ void ChatSessionUI::ShowChat(const std::string& id, bool jump) {
 
 void ChatSessionUI::ShareDraft(const ChatMessageDraft& draft) { conversation().Send(draft); }
 
+std::function<void(const ChatMessageDraft&)> ChatSessionUI::GetLateSender() const {
+  const OutboxAddress address =
+      is_board() ? OutboxAddress::OfBoard(*channel_) : OutboxAddress::Of(*session_);
+  return [address](const ChatMessageDraft& draft) {
+    GetGameCenter()->outbox().Send(address, MakeEntries(address, draft));
+  };
+}
+
 bool ChatSessionUI::OpenNestedSession(const RefPtr<Channel>& channel,
                                       const RefPtr<ChatSession>& session,
                                       const RefPtr<Post>& post) {

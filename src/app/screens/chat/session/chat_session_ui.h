@@ -37,6 +37,8 @@ class ChatSessionUI : public CustomUI {
   void ShowChat(const std::string& id, bool jump);
   // Sends it here, also while the screen is hidden.
   void ShareDraft(const ChatMessageDraft& draft);
+  // Returns a function that does the same after the user has left for another room.
+  std::function<void(const ChatMessageDraft&)> GetLateSender() const;
   // See PrivateRoom::Open.
   bool OpenNestedSession(const RefPtr<Channel>& channel, const RefPtr<ChatSession>& session,
                          const RefPtr<Post>& post = nullptr);

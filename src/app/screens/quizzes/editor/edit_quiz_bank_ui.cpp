@@ -13,8 +13,9 @@
 
 namespace quorli {
 
-void EditQuizBankUI::SetChannel(std::string channel_id, Mode mode) {
+void EditQuizBankUI::SetChannel(std::string channel_id, Mode mode, BankHandler on_posted_later) {
   channel_id_ = std::move(channel_id);
+  on_posted_later_ = std::move(on_posted_later);
   first_mode_ = mode_ = mode;
   chosen_ = nullptr;
 }
@@ -61,11 +62,15 @@ void EditQuizBankUI::OnItemClick(QuizBankItem& item, int part) {
 void EditQuizBankUI::Attach(const RefPtr<QuizBank>& bank) {
   if (bank->question_count == 0) return Tell(Text::PostedBankHasNoQuestions);
   Confirm(GetText(Text::AskPostQuizBank, bank->name), [this, bank] {
-    Await(updatePostQuizBank(*GetGameCenter(), bank->id, true), [this, bank](const Reply& reply) {
+    const auto finish = DuringVisit([this, bank](const Reply& reply) {
       if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizBankNotPosted));
       chosen_ = bank;
       SlideBack(DialogResult::kOk);
     });
+    updatePostQuizBank(*GetGameCenter(), bank->id, true)
+        .Then([finish, bank, later = on_posted_later_](const Reply& reply) {
+          if (!finish(reply) && reply.ok() && later) later(*bank);
+        });
   });
 }
 

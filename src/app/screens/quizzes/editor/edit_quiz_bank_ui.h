@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -17,7 +18,9 @@ class EditQuizBankUI final : public CustomListUI<QuizBankItem> {
   // In attach mode a tap posts a bank, and the screen ends with kOk. The user can switch from
   // there to managing, and back.
   enum class Mode { kAttach, kManage };
-  void SetChannel(std::string channel_id, Mode mode);
+  // `on_posted_later` runs when a bank turns out to be posted after the user has left.
+  using BankHandler = std::function<void(const QuizBank& posted)>;
+  void SetChannel(std::string channel_id, Mode mode, BankHandler on_posted_later = {});
   // The bank that was posted.
   const RefPtr<QuizBank>& GetChosenBank() const { return chosen_; }
 
@@ -40,6 +43,7 @@ class EditQuizBankUI final : public CustomListUI<QuizBankItem> {
   Mode first_mode_ = Mode::kManage;
   Mode mode_ = Mode::kManage;
   RefPtr<QuizBank> chosen_;
+  BankHandler on_posted_later_;
   LazyScreen<QuizFrameUI> frame_{*this};
   LazyScreen<OptionListUI> channels_{*this};
 };

@@ -67,10 +67,12 @@ bool RoomQuizzes::OnLink(MessageItem& item, const std::string& link) {
 }
 
 void RoomQuizzes::ChooseBankToPost() {
-  banks_->SetChannel(screen_.channel()->id, EditQuizBankUI::Mode::kAttach);
-  screen_.SlideOutTo(*banks_, [this] {
-    screen_.ShareDraft(MakeMessage(MakeInvitation(*banks_->GetChosenBank())));
-  });
+  const auto announce = [](const QuizBank& bank) { return MakeMessage(MakeInvitation(bank)); };
+  const auto share_later = screen_.GetLateSender();
+  banks_->SetChannel(screen_.channel()->id, EditQuizBankUI::Mode::kAttach,
+                     [=](const QuizBank& bank) { share_later(announce(bank)); });
+  screen_.SlideOutTo(*banks_,
+                     [=, this] { screen_.ShareDraft(announce(*banks_->GetChosenBank())); });
 }
 
 void RoomQuizzes::ShowPostedBanks() {

@@ -202,10 +202,7 @@ void ChatQuizUI::SendScore() {
     if (reply.answered()) run.DropSavedAnswers();
   });
   Await(call, [this, reward](const Reply& reply) {
-    if (!reply.answered()) {
-      return Confirm(reply.in_doubt() ? Text::QuizScoreInDoubt : Text::QuizScoreNotSent,
-                     [this] { SendScore(); });
-    }
+    if (!reply.answered()) return Confirm(Text::QuizScoreNotSent, [this] { SendScore(); });
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::QuizScoreNotCounted));
     // The answer doesn't say how many coins and rods the user has now.
     if (reward) getUserData(*GetGameCenter(), "");
