@@ -211,6 +211,17 @@ TEST_F(AnsweringTest, AnActivityShowsItsRewardsAndReportsOne) {
   EXPECT_TRUE(Sees(GetText(Text::NewQuizRecord)));
   Answer("getUserData", R"("user":{"rods":7})");
   EXPECT_EQ(store_.user.rods, 7);
+  Answer("getQuizRewardList", R"("quizlog_list":[{"id":"1","activity_id":"a1","score":100}])");
+  Click("OkButton");
+  stage_.Wait(1);
+
+  Click("再答一次");
+  Answer("getQuizList", kFourQuestions);
+  Choose({"apple", "dog", "east", "green"});
+  EXPECT_EQ(Sent("sendQuizLog", "bank_id"), "a1");
+  EXPECT_EQ(Sent("sendQuizLog", "type"), "1");
+  Answer("sendQuizLog");
+  EXPECT_TRUE(Sees(GetText(Text::QuizFinished))) << "the record is as good";
 }
 
 TEST_F(AnsweringTest, AnExamCountsTheLastChoices) {

@@ -207,6 +207,8 @@ void ChatQuizUI::SendScore() {
     // The answer doesn't say how many coins and rods the user has now.
     if (reward) getUserData(*GetGameCenter(), "");
     Celebrate();
+    // The next try is compared with this one, too.
+    if (mode_ == Mode::kActivity) getQuizRewardList(*GetGameCenter(), activity_id_);
   });
 }
 
@@ -300,7 +302,6 @@ void ChatQuizUI::OnLink(std::string_view link) {
     return FindQuestion(link.substr(link.find(separator) + 1));
   };
   if (link == kAgainLink) {
-    mode_ = Mode::kBank;
     Load();
   } else if (link == kLeaveLink) {
     SlideBack(DialogResult::kCancel);
