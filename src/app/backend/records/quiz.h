@@ -146,7 +146,8 @@ class QuizTemp : public Record<QuizTemp> {
   const std::string& identity() const { return bank_id; }
 
   std::string bank_id;
-  std::vector<int32_t> answer_list;  // the options chosen so far
+  std::vector<std::string> question_list;  // ids, in the order in which they are asked
+  std::vector<int32_t> answer_list;        // the options chosen so far
 };
 
 // A set of study cards.

@@ -108,6 +108,7 @@ template <>
 inline constexpr auto kFields<QuizTemp> = std::tuple{
     Field{"uid", &QuizTemp::bank_id, kSaved},
     Field{"answer_list", &QuizTemp::answer_list, kSaved},
+    Field{"question_list", &QuizTemp::question_list, kSaved},
 };
 
 template <>

@@ -44,6 +44,10 @@ void ReadText(std::string_view text, std::vector<LikeCount>& value) {
   }
 }
 
+void ReadText(std::string_view text, std::vector<std::string>& value) {
+  value = SplitText(text, ',');
+}
+
 void ReadText(std::string_view text, std::set<std::string>& value) {
   const std::vector<std::string> words = SplitText(text, ',');
   value = {words.begin(), words.end()};
@@ -78,8 +82,12 @@ void WriteText(std::string_view key, const std::vector<LikeCount>& value, DocNod
   node.AddChild(key).set_value(text);
 }
 
+void WriteText(std::string_view key, const std::vector<std::string>& value, DocNode& node) {
+  if (!value.empty()) node.AddChild(key).set_value(JoinText(value, ','));
+}
+
 void WriteText(std::string_view key, const std::set<std::string>& value, DocNode& node) {
-  if (!value.empty()) node.AddChild(key).set_value(JoinText({value.begin(), value.end()}, ','));
+  WriteText(key, std::vector(value.begin(), value.end()), node);
 }
 
 }  // namespace quorli::record_io

@@ -43,6 +43,7 @@ void ReadText(std::string_view text, float& value);
 void ReadText(std::string_view text, std::tm& value);
 void ReadText(std::string_view text, std::vector<int32_t>& value);
 void ReadText(std::string_view text, std::vector<LikeCount>& value);
+void ReadText(std::string_view text, std::vector<std::string>& value);
 void ReadText(std::string_view text, std::set<std::string>& value);
 
 void WriteText(std::string_view key, const std::string& value, DocNode& node);
@@ -52,6 +53,7 @@ void WriteText(std::string_view key, float value, DocNode& node);
 void WriteText(std::string_view key, const std::tm& value, DocNode& node);
 void WriteText(std::string_view key, const std::vector<int32_t>& value, DocNode& node);
 void WriteText(std::string_view key, const std::vector<LikeCount>& value, DocNode& node);
+void WriteText(std::string_view key, const std::vector<std::string>& value, DocNode& node);
 void WriteText(std::string_view key, const std::set<std::string>& value, DocNode& node);
 
 inline bool IsWanted(Use use, RecordScope scope) {

@@ -64,7 +64,8 @@ constexpr FieldSchema Describe(const Field<Owner, Value>& field) {
     line.kind = FieldKind::kInts;
   } else if constexpr (std::same_as<Value, std::vector<LikeCount>>) {
     line.kind = FieldKind::kPairs;
-  } else if constexpr (std::same_as<Value, std::set<std::string>>) {
+  } else if constexpr (std::same_as<Value, std::vector<std::string>> ||
+                       std::same_as<Value, std::set<std::string>>) {
     line.kind = FieldKind::kWords;
   }
   return line;

@@ -109,6 +109,31 @@ TEST_F(ThreadTest, ResumesOrBeginsAnew) {
   EXPECT_TRUE(store_.quiz_temps.empty());
 }
 
+TEST_F(ThreadTest, GoesOnWithWhatWasNotAnswered) {
+  const auto get = [](std::initializer_list<const char*> ids) {
+    std::vector<RefPtr<Quiz>> questions;
+    for (const char* id : ids) questions.emplace_back(MakeRef<Quiz>())->id = id;
+    return questions;
+  };
+  const auto resume = [&](std::initializer_list<const char*> ids) {
+    const QuizRun run = QuizRun("b1", get(ids)).FindSaved().value();
+    std::string text;
+    for (size_t i = 0; i < run.questions().size(); ++i) {
+      text += run.questions()[i]->id;
+      if (i < run.answers().size()) text += "=" + std::to_string(run.answers()[i]);
+      text += " ";
+    }
+    return text;
+  };
+  QuizRun run("b1", get({"a", "b", "c"}));
+  run.Answer(1);
+  run.Answer(2);
+  EXPECT_EQ(resume({"c", "b", "a"}), "a=1 b=2 c ") << "reordered";
+  EXPECT_EQ(resume({"d", "b", "c"}), "b=2 d c ") << "one deleted, one added";
+  store_.quiz_temps.At(0)->question_list.clear();
+  EXPECT_EQ(resume({"a", "b", "c"}), "a=1 b=2 c ") << "as earlier versions have saved it";
+}
+
 TEST_F(ThreadTest, AScoreThatHasNotArrivedIsSentNextTime) {
   Start();
   Choose({"apple", "dog", "east", "green"});

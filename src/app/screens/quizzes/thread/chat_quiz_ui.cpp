@@ -125,20 +125,21 @@ void ChatQuizUI::Begin() {
   }
   const RefPtr<QuizBank> bank = GetGameCenter()->quiz_banks.FindById(bank_id_);
   if (bank && !bank->description.empty()) Say(MarkupLinks(bank->description));
-  if (!run_.CanResume()) return ShowQuestion();
+  const std::optional<QuizRun> saved = run_.FindSaved();
+  if (!saved) return ShowQuestion();
   PlaceItems();
   ShowMessageBox({.text = GetText(Text::AskResumeQuiz),
                   .buttons = MessageButtons::kYesNo,
-                  .on_result = DuringVisit([this](DialogResult answer) {
+                  .on_result = DuringVisit([this, saved](DialogResult answer) {
                     if (answer == DialogResult::kClose) return SlideBack(answer);  // not now
-                    if (answer == DialogResult::kYes) ResumeRun();
-                    run_.IsOver() ? ShowResult() : ShowQuestion();
+                    answer == DialogResult::kYes ? Resume(*saved) : ShowQuestion();
                   })});
 }
 
-void ChatQuizUI::ResumeRun() {
-  run_.Resume();
+void ChatQuizUI::Resume(QuizRun run) {
+  run_ = std::move(run);
   for (size_t i = 0; i < run_.answers().size(); ++i) AddQuestion(i).SetAnswer(run_.answers()[i]);
+  run_.IsOver() ? ShowResult() : ShowQuestion();
 }
 
 QuizBubble& ChatQuizUI::Say(std::string markup) { return AddItem(controls_, std::move(markup)); }

@@ -43,7 +43,7 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   // The run
   void Load();
   void Begin();
-  void ResumeRun();
+  void Resume(QuizRun run);
   QuizBubble& Say(std::string markup);
   QuizBubble& AddQuestion(size_t index);
   void ShowQuestion();

@@ -1,22 +1,42 @@
 #include "app/screens/quizzes/thread/quiz_run.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/backend/game_center.h"
 #include "app/screens/quizzes/grade.h"
 
 namespace quorli {
+namespace {
+
+std::vector<std::string> GetIds(const std::vector<RefPtr<Quiz>>& questions) {
+  std::vector<std::string> ids;
+  for (const RefPtr<Quiz>& question : questions) ids.push_back(question->id);
+  return ids;
+}
+
+}  // namespace
 
 QuizRun::QuizRun(std::string bank_id, std::vector<RefPtr<Quiz>> questions)
     : bank_id_(std::move(bank_id)), questions_(std::move(questions)) {}
 
-bool QuizRun::CanResume() const {
+std::optional<QuizRun> QuizRun::FindSaved() const {
   const RefPtr<QuizTemp> saved = GetGameCenter()->quiz_temps.FindById(bank_id_);
-  return saved && !saved->answer_list.empty() && saved->answer_list.size() <= questions_.size();
-}
-
-void QuizRun::Resume() {
-  if (CanResume()) answers_ = GetGameCenter()->quiz_temps.FindById(bank_id_)->answer_list;
+  if (!saved) return std::nullopt;
+  // Earlier versions have saved the answers alone.
+  const std::vector<std::string> asked =
+      saved->question_list.empty() ? GetIds(questions_) : saved->question_list;
+  QuizRun run(bank_id_, questions_);
+  for (size_t i = 0; i < std::min(asked.size(), saved->answer_list.size()); ++i) {
+    const auto next = run.questions_.begin() + std::ssize(run.answers_);
+    const auto question = std::ranges::find(next, run.questions_.end(), asked[i],
+                                            [](const auto& other) { return other->id; });
+    if (question == run.questions_.end()) continue;  // deleted since
+    std::rotate(next, question, question + 1);
+    run.answers_.push_back(saved->answer_list[i]);
+  }
+  if (run.answers_.empty()) return std::nullopt;
+  return run;
 }
 
 void QuizRun::DropSavedAnswers() const {
@@ -31,6 +51,7 @@ void QuizRun::Answer(int option) {
   const auto saved = MakeRef<QuizTemp>();
   saved->bank_id = bank_id_;
   saved->answer_list = answers_;
+  saved->question_list = GetIds(questions_);
   GetGameCenter()->quiz_temps.Add(saved);
 }
 

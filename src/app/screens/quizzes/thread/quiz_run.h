@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,9 +15,9 @@ class QuizRun {
   QuizRun() = default;
   QuizRun(std::string bank_id, std::vector<RefPtr<Quiz>> questions);
 
-  // Whether the store has the answers of a run that was left.
-  bool CanResume() const;
-  void Resume();
+  // The run that was left, if the store has its answers. What it has answered comes first, whatever
+  // the order of the questions is now.
+  std::optional<QuizRun> FindSaved() const;
   void DropSavedAnswers() const;
 
   // Answers the next question with an option's `seq`. Only while the run isn't over.
