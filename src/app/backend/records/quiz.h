@@ -143,9 +143,9 @@ class QuizReward : public Record<QuizReward> {
 // A quiz that the user has begun and will go on with.
 class QuizTemp : public Record<QuizTemp> {
  public:
-  const std::string& identity() const { return bank_id; }
+  const std::string& identity() const { return scored_id; }
 
-  std::string bank_id;
+  std::string scored_id;                   // of the bank or activity that the score counts for
   std::vector<std::string> question_list;  // ids, in the order in which they are asked
   std::vector<int32_t> answer_list;        // the options chosen so far
 };

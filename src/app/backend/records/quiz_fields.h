@@ -106,7 +106,7 @@ inline constexpr auto kFields<QuizReward> = std::tuple{
 
 template <>
 inline constexpr auto kFields<QuizTemp> = std::tuple{
-    Field{"uid", &QuizTemp::bank_id, kSaved},
+    Field{"uid", &QuizTemp::scored_id, kSaved},
     Field{"answer_list", &QuizTemp::answer_list, kSaved},
     Field{"question_list", &QuizTemp::question_list, kSaved},
 };

@@ -142,9 +142,28 @@ TEST_F(ThreadTest, AScoreThatHasNotArrivedIsSentNextTime) {
   Click("NoButton");
   Leave();
   Start();
+  EXPECT_TRUE(Sees("再答一次")) << "the whole run, and no question";
+  ASSERT_TRUE(server_.FindNext("sendQuizLog"));
+  server_.Fail("sendQuizLog");
   stage_.Wait(1);
-  Click("YesButton");
-  EXPECT_EQ(Sent("sendQuizLog", "score"), "100");
+  Click("NoButton");
+  Click("再答一次");
+  Answer("getQuizList", kFourQuestions);
+  EXPECT_FALSE(Sees("barks?"));
+}
+
+TEST_F(ThreadTest, AScoreIsSentForWhatItWasEarnedFor) {
+  quiz_.SetActivity("b1", "a1");
+  Enter(quiz_);
+  Answer("getQuizList", kFourQuestions);
+  Choose({"apple", "dog", "east", "green"});
+  server_.Fail("sendQuizLog");
+  stage_.Wait(1);
+  Click("NoButton");
+  Leave();
+  Start();
+  EXPECT_FALSE(server_.FindNext("sendQuizLog")) << "the same questions, but not the challenge";
+  EXPECT_FALSE(Sees("barks?"));
 }
 
 TEST_F(ThreadTest, AScoreThatArrivesAfterLeavingIsNotSentAgain) {

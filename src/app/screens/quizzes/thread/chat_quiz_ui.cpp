@@ -63,13 +63,13 @@ std::string ChatQuizUI::GetTitle() const {
 }
 
 void ChatQuizUI::SetBank(std::string bank_id, Mode mode) {
-  bank_id_ = std::move(bank_id);
+  scored_id_ = bank_id_ = std::move(bank_id);
   mode_ = mode;
 }
 
 void ChatQuizUI::SetActivity(std::string bank_id, std::string activity_id) {
   SetBank(std::move(bank_id), Mode::kActivity);
-  activity_id_ = std::move(activity_id);
+  scored_id_ = std::move(activity_id);
 }
 
 void ChatQuizUI::BindControls(ContextObjects& context) {
@@ -117,7 +117,7 @@ void ChatQuizUI::Load() {
 }
 
 void ChatQuizUI::Begin() {
-  run_ = QuizRun(bank_id_, GetLoadedQuestions());
+  run_ = QuizRun(scored_id_, GetLoadedQuestions());
   if (run_.questions().empty()) return ShowNoData(true);
   if (mode_ == Mode::kRoom) {
     SetTitle(GetGameCenter()->quiz_lists.At(0)->name);
@@ -127,6 +127,7 @@ void ChatQuizUI::Begin() {
   if (bank && !bank->description.empty()) Say(MarkupLinks(bank->description));
   const std::optional<QuizRun> saved = run_.FindSaved();
   if (!saved) return ShowQuestion();
+  if (saved->IsOver()) return Resume(*saved);  // its score is still to be sent
   PlaceItems();
   ShowMessageBox({.text = GetText(Text::AskResumeQuiz),
                   .buttons = MessageButtons::kYesNo,
@@ -165,12 +166,9 @@ void ChatQuizUI::CheckAnswer(QuizBubble& bubble, int option) {
   list().BeginAt(nullptr);
   run_.Answer(option);
   Say(DescribeAnswer(bank_id_, *bubble.question(), option == bubble.question()->answer));
-  if (run_.IsOver()) {
-    ShowResult();
-  } else {
-    seconds_to_question_ = kSecondsBetweenQuestions;
-  }
   follows_end_ = true;
+  if (run_.IsOver()) return ShowResult();
+  seconds_to_question_ = kSecondsBetweenQuestions;
   PlaceItems();
 }
 
@@ -180,6 +178,8 @@ void ChatQuizUI::ShowResult() {
   Say(mode_ == Mode::kRoom ? GetText(Text::RoomQuizClosing, EscapeHtml(GetTitle()), run_.GetScore())
                            : GetText(Text::QuizClosing, run_.GetScore()))
       .space_above = separator_->height();
+  list().LoadPictures();
+  PlaceItems();
   SendScore();
 }
 
@@ -187,7 +187,7 @@ void ChatQuizUI::Celebrate() {
   if (mode_ == Mode::kRoom) return;
   const bool is_activity = mode_ == Mode::kActivity;
   result_->SetResult(run_.CountRight(), run_.CountWrong(), run_.GetScore(),
-                     is_activity ? std::optional(FindActivityScore(activity_id_)) : std::nullopt);
+                     is_activity ? std::optional(FindActivityScore(scored_id_)) : std::nullopt);
   ShowDialog(*result_);
 }
 
@@ -196,8 +196,8 @@ void ChatQuizUI::SendScore() {
   const int score = run_.GetScore();
   const RefPtr<QuizReward> reward = is_activity ? GradeOf(score).FindReward() : nullptr;
   const CallHandle call =
-      sendQuizLog(*GetGameCenter(), is_activity ? activity_id_ : bank_id_, score, is_activity,
-                  reward ? reward->count : 0, reward ? static_cast<int32_t>(reward->type) : 0);
+      sendQuizLog(*GetGameCenter(), scored_id_, score, is_activity, reward ? reward->count : 0,
+                  reward ? static_cast<int32_t>(reward->type) : 0);
   // Also when the user has left.
   call.Then([run = run_](const Reply& reply) {
     if (reply.answered()) run.DropSavedAnswers();
@@ -209,7 +209,7 @@ void ChatQuizUI::SendScore() {
     if (reward) getUserData(*GetGameCenter(), "");
     Celebrate();
     // The next try is compared with this one, too.
-    if (mode_ == Mode::kActivity) getQuizRewardList(*GetGameCenter(), activity_id_);
+    if (mode_ == Mode::kActivity) getQuizRewardList(*GetGameCenter(), scored_id_);
   });
 }
 
@@ -303,6 +303,7 @@ void ChatQuizUI::OnLink(std::string_view link) {
     return FindQuestion(link.substr(link.find(separator) + 1));
   };
   if (link == kAgainLink) {
+    run_.DropSavedAnswers();  // even if their score hasn't arrived
     Load();
   } else if (link == kLeaveLink) {
     SlideBack(DialogResult::kCancel);

@@ -65,7 +65,7 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
 
   std::string title_;
   std::string bank_id_;
-  std::string activity_id_;
+  std::string scored_id_;  // of the bank or activity that the score counts for
   std::string room_name_;
   Mode mode_ = Mode::kBank;
   QuizRun run_;

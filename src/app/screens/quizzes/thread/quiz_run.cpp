@@ -17,31 +17,37 @@ std::vector<std::string> GetIds(const std::vector<RefPtr<Quiz>>& questions) {
 
 }  // namespace
 
-QuizRun::QuizRun(std::string bank_id, std::vector<RefPtr<Quiz>> questions)
-    : bank_id_(std::move(bank_id)), questions_(std::move(questions)) {}
+QuizRun::QuizRun(std::string scored_id, std::vector<RefPtr<Quiz>> questions)
+    : scored_id_(std::move(scored_id)), questions_(std::move(questions)) {}
+
+// Earlier versions have saved the answers alone, and those to an activity as its bank's.
+bool QuizRun::IsSavedAs(const QuizTemp& saved) const {
+  return saved.scored_id == scored_id_ ||
+         (saved.question_list.empty() && saved.scored_id == questions_.front()->bank_id);
+}
 
 std::optional<QuizRun> QuizRun::FindSaved() const {
-  const RefPtr<QuizTemp> saved = GetGameCenter()->quiz_temps.FindById(bank_id_);
-  if (!saved) return std::nullopt;
-  // Earlier versions have saved the answers alone.
+  const auto& runs = GetGameCenter()->quiz_temps;
+  const auto found = std::ranges::find_if(runs, [this](const auto& e) { return IsSavedAs(*e); });
+  if (found == runs.end()) return std::nullopt;
+  const QuizTemp& saved = **found;
   const std::vector<std::string> asked =
-      saved->question_list.empty() ? GetIds(questions_) : saved->question_list;
-  QuizRun run(bank_id_, questions_);
-  for (size_t i = 0; i < std::min(asked.size(), saved->answer_list.size()); ++i) {
+      saved.question_list.empty() ? GetIds(questions_) : saved.question_list;
+  QuizRun run(scored_id_, questions_);
+  for (size_t i = 0; i < std::min(asked.size(), saved.answer_list.size()); ++i) {
     const auto next = run.questions_.begin() + std::ssize(run.answers_);
     const auto question = std::ranges::find(next, run.questions_.end(), asked[i],
                                             [](const auto& other) { return other->id; });
     if (question == run.questions_.end()) continue;  // deleted since
     std::rotate(next, question, question + 1);
-    run.answers_.push_back(saved->answer_list[i]);
+    run.answers_.push_back(saved.answer_list[i]);
   }
   if (run.answers_.empty()) return std::nullopt;
   return run;
 }
 
 void QuizRun::DropSavedAnswers() const {
-  GetGameCenter()->quiz_temps.RemoveIf(
-      [this](const QuizTemp& saved) { return saved.bank_id == bank_id_; });
+  GetGameCenter()->quiz_temps.RemoveIf([this](const QuizTemp& saved) { return IsSavedAs(saved); });
   GetGameCenter()->SaveStateSoon();
 }
 
@@ -49,7 +55,7 @@ void QuizRun::Answer(int option) {
   answers_.push_back(option);
   DropSavedAnswers();
   const auto saved = MakeRef<QuizTemp>();
-  saved->bank_id = bank_id_;
+  saved->scored_id = scored_id_;
   saved->answer_list = answers_;
   saved->question_list = GetIds(questions_);
   GetGameCenter()->quiz_temps.Add(saved);

@@ -13,7 +13,8 @@ namespace quorli {
 class QuizRun {
  public:
   QuizRun() = default;
-  QuizRun(std::string bank_id, std::vector<RefPtr<Quiz>> questions);
+  // The id is that of the bank or activity that the score counts for.
+  QuizRun(std::string scored_id, std::vector<RefPtr<Quiz>> questions);
 
   // The run that was left, if the store has its answers. What it has answered comes first, whatever
   // the order of the questions is now.
@@ -32,7 +33,9 @@ class QuizRun {
   int GetScore() const;
 
  private:
-  std::string bank_id_;
+  bool IsSavedAs(const QuizTemp& saved) const;
+
+  std::string scored_id_;
   std::vector<RefPtr<Quiz>> questions_;
   std::vector<int32_t> answers_;
 };
