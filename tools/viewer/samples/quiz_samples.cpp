@@ -97,7 +97,8 @@ void OpenExplanation(UIManager& manager) {
 }
 
 void OpenResponse(UIManager& manager) {
-  ShowScreen<EditQuizResponseUI>(manager, [](auto& form) { form.SetQuiz("b1", LoadQuestion()); });
+  ShowScreen<EditQuizResponseUI>(manager,
+                                 [](auto& form) { form.SetQuiz("b1", LoadQuestion(), 1); });
 }
 
 void OpenExam(UIManager& manager) {

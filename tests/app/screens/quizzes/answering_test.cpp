@@ -181,6 +181,7 @@ TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
   EXPECT_TRUE(Sees("a \"tree\" > grass"));
   Click("知道了");
   Click("我有疑問");
+  EXPECT_TRUE(Sees("2. bread")) << "it begins with one's own answer";
   auto* const reason =
       quiz_.FindChild("EditQuizResponseUI")->project().Find<KW_RichEdit>("QuizEdit");
   reason->SetText(std::string(10'001, 'x'));
@@ -189,13 +190,13 @@ TEST_F(ThreadTest, ExplainsAndTakesAResponse) {
   reason->Clear();
   Do("type=tasty");
   Click("AnsLabel");
-  Click("2. bread");
+  Click("1. apple");
   Click("SubmitButton");
   Answer("submitQuizResponse", R"("state":0)");
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::QuizResponseNotSent)));
   Click("SubmitButton");
   EXPECT_EQ(Sent("submitQuizResponse", "quiz_id"), "q1");
-  EXPECT_EQ(Sent("submitQuizResponse", "response_ans"), "2");
+  EXPECT_EQ(Sent("submitQuizResponse", "response_ans"), "1");
   EXPECT_EQ(Sent("submitQuizResponse", "reason"), "tasty");
   Answer("submitQuizResponse");
   EXPECT_FALSE(Sees("SubmitButton"));

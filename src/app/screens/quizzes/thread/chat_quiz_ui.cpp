@@ -317,7 +317,7 @@ void ChatQuizUI::OnLink(std::string_view link) {
   } else if (link.starts_with("response:")) {
     const QuizBubble* const bubble = find_question(',');
     if (!bubble) return;
-    response_->SetQuiz(bank_id_, bubble->question());
+    response_->SetQuiz(bank_id_, bubble->question(), bubble->answer().value());
     ShowDialog(*response_);
   } else if (link.starts_with("explain:")) {
     const QuizBubble* const bubble = find_question(':');

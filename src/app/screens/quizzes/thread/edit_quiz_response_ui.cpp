@@ -12,11 +12,11 @@
 
 namespace quorli {
 
-void EditQuizResponseUI::SetQuiz(std::string bank_id, RefPtr<Quiz> question) {
+void EditQuizResponseUI::SetQuiz(std::string bank_id, RefPtr<Quiz> question, int answer) {
   if (question == question_) return;
   bank_id_ = std::move(bank_id);
   question_ = std::move(question);
-  answer_->SetValue(1);
+  answer_->SetValue(answer);
   reason_->Clear();
   FitEditToText(*reason_);
 }

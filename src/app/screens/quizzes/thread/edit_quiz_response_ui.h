@@ -12,8 +12,8 @@ namespace quorli {
 // Tells the author of a question which option the user holds to be right, and why.
 class EditQuizResponseUI final : public DialogUI {
  public:
-  // What was typed stays while the question is the same.
-  void SetQuiz(std::string bank_id, RefPtr<Quiz> question);
+  // Begins with the user's answer. What was chosen and typed stays while the question is the same.
+  void SetQuiz(std::string bank_id, RefPtr<Quiz> question, int answer);
 
   const char* GetClassName() const override { return "EditQuizResponseUI"; }
   void BindControls(ContextObjects& context) override;

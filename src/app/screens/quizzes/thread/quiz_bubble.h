@@ -33,6 +33,7 @@ class QuizBubble final : public ItemInfo {
   const RefPtr<Quiz>& question() const { return question_; }
   // Marks the chosen option and the right one. No other can be chosen afterwards.
   void SetAnswer(int option) { answer_ = option; }
+  std::optional<int> answer() const { return answer_; }
 
   // The `seq` of the option that a tap there chooses.
   std::optional<int> FindOption(Point point) const;
