@@ -68,7 +68,7 @@ double GetPositionChange(const Listing& listing, std::string_view holder, double
   return GetPosition(listing, holder, size, day) - GetPosition(listing, holder, size, day - 1);
 }
 
-constexpr double kDealersSize = 0.05, kMarginSize = 0.3;
+constexpr double kDealersSize = 0.5, kMarginSize = 0.3;
 
 // Investors keep to a direction for some days, and are more likely to buy on a rising day.
 Period DescribeDay(const Listing& listing, int day) {
@@ -85,7 +85,7 @@ Period DescribeDay(const Listing& listing, int day) {
           candle,
           turnover,
           {get_net("main force", 0.08), get_net("foreign", 0.06), get_net("trusts", 0.015),
-           10 * GetPositionChange(listing, "dealers", kDealersSize, day)}};
+           GetPositionChange(listing, "dealers", kDealersSize, day)}};
 }
 
 int GetPeriodNumber(int day, ReportPeriod period) {

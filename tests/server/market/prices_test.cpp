@@ -4,6 +4,9 @@
 
 #include <cmath>
 
+#include "kit/base/string_list.h"
+#include "server/market/reports.h"
+
 namespace quorli {
 namespace {
 
@@ -53,6 +56,21 @@ TEST(MarketPrices, TheTradesOfADayAddUpToItsCandle) {
       ASSERT_GT(day.GetTotalVolume(trade), day.GetTotalVolume(trade - 1));
     }
   }
+}
+
+TEST(MarketReports, DealersHoldWhatTheyHaveBought) {
+  constexpr size_t kBought = 19, kHeld = 23;
+  const int today = MarketMoment::At(kNineInTaiwan).day;
+  const std::string report = WriteInvestorReport(GetListings().front(), today, 30);
+  int held = 0;
+  for (const std::string& row : SplitText(report, '[')) {
+    const std::vector<std::string> cells = SplitText(row, ',');
+    if (cells.size() <= kHeld) continue;
+    const auto read = [&](size_t column) { return std::stoi(cells[column].substr(1)); };
+    const int held_before = std::exchange(held, read(kHeld));
+    if (held_before > 0) EXPECT_EQ(read(kBought), held - held_before);
+  }
+  EXPECT_GT(held, 0);
 }
 
 }  // namespace
