@@ -405,6 +405,11 @@ TEST_F(ScheduleEditTest, MembersWatchTheRecordingOfAFreeClassWithoutEnd) {
   stage_.Wait(1);
   OpenClass(class_);
   Do("see=" + GetText(Text::RecordingForEver));
+  Do("key=escape");
+  stage_.Wait(1);
+  class_->vod_url.clear();
+  OpenClass(class_);
+  Do("see=" + GetText(Text::NoRecording));
 }
 
 TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {

@@ -73,6 +73,8 @@ class ScheduleEditBase : public CustomUI {
   // What the form held at first.
   const Schedule& opened() const { return opened_; }
   FormSections& sections() { return sections_; }
+  // Whether the user may enter the class, or watch its recording.
+  bool IsAdmitted() const;
 
  private:
   void ShowMode(bool editing);
@@ -85,7 +87,6 @@ class ScheduleEditBase : public CustomUI {
   void OpenPayeeForm();
   void OnStatusChanged();
   bool HasLeftChannel();
-  bool IsAdmitted() const;
   bool NeedsSubscription() const;
   void OnSignup();
   void OfferTicket(std::function<void()> then);

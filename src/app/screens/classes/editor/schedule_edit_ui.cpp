@@ -69,8 +69,12 @@ void ScheduleEditUI::ShowClass(const Schedule& schedule) {
   const RefPtr<ScheduleTicket> ticket = GetGameCenter()->FindScheduleTicket(&schedule);
   const int32_t days =
       channel()->IsManagedByUser() ? schedule.valid_days : schedule.GetValidDays(ticket.get());
-  SetLabel("DaysLabel",
-           days > 0 ? GetText(Text::RecordingDays, days) : GetText(Text::RecordingForEver));
+  // Others aren't told where the recording is.
+  const bool is_unrecorded =
+      schedule.status == ScheduleStatus::kRecorded && schedule.vod_url.empty() && IsAdmitted();
+  SetLabel("DaysLabel", is_unrecorded ? GetText(Text::NoRecording)
+                        : days > 0    ? GetText(Text::RecordingDays, days)
+                                      : GetText(Text::RecordingForEver));
   SetLongLabel("DescLabel", schedule.text);
   SetLabel("SignupCountLabel", GetText(Text::SignupCount, schedule.signup_user_count));
   // The server tells the names only to managers.
