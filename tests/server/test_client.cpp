@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <stdexcept>
 
 #include "kit/base/clock.h"
 #include "kit/base/digest.h"
@@ -128,6 +129,7 @@ std::string Fetch(const ServerProcess& server, const std::string& address) {
 }
 
 std::string Press(const ServerProcess& server, const std::string& page, const std::string& button) {
+  if (page.empty()) throw std::runtime_error("No page to press on: its call was refused");
   httplib::Client browser = MakeHttpClient(server);
   const auto result =
       browser.Post(page.substr(page.find('/', 8)), button, "application/x-www-form-urlencoded");
