@@ -100,6 +100,7 @@ ReadyAccount PrepareCommunity(Backend& backend, ReadyAccount account) {
     if (is_new) account = SeedCommunity(call, FindExamples());
     DeleteUnnamedFiles(call);
     RenewClasses(call.database);
+    RenewChallenges(call.database);
     if (is_new) return;
     call.Set("_mail", account.mail);
     const std::string hash = call.FindText("SELECT password FROM login WHERE aid = :_mail");

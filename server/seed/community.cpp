@@ -128,4 +128,17 @@ void RenewClasses(Database& database) {
   }
 }
 
+void RenewChallenges(Database& database) {
+  const std::string end_of_week =
+      "unixepoch('now', 'localtime', 'weekday 0', 'start of day', '+86399 seconds', 'utc')";
+  for (const std::string& last :
+       database.FindTexts("SELECT id FROM quiz_activity WHERE end_time <> " + end_of_week, {})) {
+    const Values ids{{"last", last}, {"next", database.NewId()}};
+    database.Change("UPDATE quiz_activity SET id = :next, start_time = unixepoch(), end_time = " +
+                        end_of_week + " WHERE id = :last",
+                    ids);
+    database.Change("UPDATE quiz_reward SET action_id = :next WHERE action_id = :last", ids);
+  }
+}
+
 }  // namespace quorli

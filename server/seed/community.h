@@ -19,4 +19,7 @@ ReadyAccount SeedCommunity(Call& call, const std::string& folder);
 // Moves recurring classes to their next date.
 void RenewClasses(Database& database);
 
+// Opens the challenges of this week. They are other ones than last week's, so all can win again.
+void RenewChallenges(Database& database);
+
 }  // namespace quorli

@@ -63,7 +63,7 @@ void ShopSeeder::AddToShop(const Section& section) {
     context_.AddFinalStep([this, values] {
       data_.Change(
           "INSERT INTO quiz_announcement VALUES (:id, :title, :second, :picture, "
-          "ifnull((SELECT :page || id FROM channel WHERE name = :channel), ''))",
+          "(SELECT :page || id FROM channel WHERE name = :channel))",
           values);
     });
   } else if (section.kind == "quiztype") {
@@ -131,8 +131,7 @@ void ShopSeeder::AddPublicQuiz(const Section& section) {
   if (section.Get("activity").empty()) return;
   const std::string activity = data_.NewId();
   data_.Change(
-      "INSERT INTO quiz_activity VALUES (:id, :name, :bank, unixepoch('now', '-1 day'), "
-      "unixepoch('now', '+365 days'))",
+      "INSERT INTO quiz_activity VALUES (:id, :name, :bank, 0, 0)",  // until RenewChallenges
       {{"id", activity}, {"name", section.Get("activity")}, {"bank", bank}});
   constexpr struct {
     const char* level;

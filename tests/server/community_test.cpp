@@ -179,6 +179,26 @@ TEST_F(Community, PicturesCanBeFetchedAfterAnotherStart) {
   EXPECT_THAT(file, testing::StartsWith("\x89PNG"));
 }
 
+TEST_F(Community, AStartInANewWeekOpensTheNextChallenges) {
+  const auto win = [&] {
+    const DocNode challenges = you.Call("getQuizActivityList");
+    const std::string challenge = TextAt(challenges, "quizactive_list/id");
+    you.Call("sendQuizLog", {{"bank_id", challenge}, {"score", "100"}, {"type", "1"}});
+    return std::stoi(TextAt(you.Call("getUserData"), "user/rods"));
+  };
+  const int rods = win();
+  server.Stop();
+  server.Start();
+  EXPECT_EQ(win(), rods) << "still the same week";
+  server.Stop();
+  server.Query("UPDATE quiz_activity SET end_time = end_time - 7 * 86400");
+  server.Start();
+  EXPECT_GT(win(), rods);
+  EXPECT_EQ(server.Query("SELECT count(*) FROM quiz_activity WHERE end_time NOT BETWEEN "
+                         "unixepoch() AND unixepoch() + 7 * 86400"),
+            "0\n");
+}
+
 TEST_F(Community, AnotherServerTakesOver) {
   const ServerProcess second(server.folder().path());
   EXPECT_EQ(second.Get("api_server"), server.Get("api_server"));
