@@ -1,7 +1,10 @@
 #include "app/core/overlays/loading_ui.h"
 
+#include <algorithm>
+
 #include "app/core/redraw.h"
 #include "kit/base/text_table.h"
+#include "kit/ui/screen/message_box_ui.h"
 #include "texts/common.h"
 
 namespace quorli {
@@ -11,6 +14,15 @@ constexpr float kSecondsToPicture = 0.3f;
 
 // The data of kBusyChanged for Dismiss: as an event it comes after those of the requests so far.
 struct AllRequests {};
+
+// What the user is asked meanwhile, like whether to close the window. Null when it is nothing.
+UI* FindQuestion(const UIManager& manager) {
+  const std::vector<UI*>& screens = manager.screens();
+  const auto question = std::ranges::find_if(screens, [](const UI* screen) {
+    return screen->IsVisible() && screen->IsEnabled() && dynamic_cast<const MessageBoxUI*>(screen);
+  });
+  return question == screens.end() ? nullptr : *question;
+}
 
 }  // namespace
 
@@ -40,6 +52,7 @@ void LoadingUI::Update(float seconds) {
   shown_seconds_ += seconds;
   if (shown_seconds_ >= kSecondsToPicture) ShowPicture(true);
   BringToFront();
+  if (UI* const question = FindQuestion(manager())) question->BringToFront();
   AppRequestMotion();
 }
 
@@ -47,9 +60,14 @@ void LoadingUI::Update(float seconds) {
 void LoadingUI::TellOfDelay(bool is_late) {
   const MessageBoxRequest message{.text = GetText(Text::NotKnownYet)};
   if (told_) told_->WithdrawMessageBox(message);
-  told_ = is_late ? manager().active() : nullptr;
+  UI* const active = manager().active();
+  const bool is_asked = dynamic_cast<MessageBoxUI*>(active);  // something else
+  told_ = !is_late ? nullptr : is_asked ? active->parent() : active;
   if (told_) told_->ShowMessageBox(message);
 }
+
+// The answer may bring another screen.
+bool LoadingUI::IsLeaving() const { return !FindQuestion(manager()); }
 
 bool LoadingUI::OnEvent(const UIEvent& event) {
   if (event.id == UIEventId::kAnswerIsLate) TellOfDelay(event.value == 1);

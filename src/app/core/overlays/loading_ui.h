@@ -8,8 +8,8 @@
 namespace quorli {
 
 // Blocks pointer input while the user waits for a request, and shows a spinner when the wait gets
-// long. Never activated: many pages ask the server anew when
-// they become active again.
+// long. A question lies in front of it, and can be answered. Never activated: many pages ask the
+// server anew when they become active again.
 class LoadingUI : public CustomUI {
  public:
   // Stops blocking: the user has left the screen that was waiting.
@@ -19,8 +19,7 @@ class LoadingUI : public CustomUI {
   void BindControls(ContextObjects& context) override;
   void OnVisibleChanged(bool visible) override;
   void Update(float seconds) override;
-  // The answer may bring another screen.
-  bool IsLeaving() const override { return true; }
+  bool IsLeaving() const override;
   bool OnEvent(const UIEvent& event) override;
 
  private:

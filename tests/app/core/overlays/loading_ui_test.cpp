@@ -110,19 +110,40 @@ TEST_F(LoadingUITest, KeepsAFormFromBeingSentTwice) {
 }
 
 TEST_F(LoadingUITest, KeepsThePointerFromDialogsToo) {
+  TestPage& dialog = MakeChild<TestPage>(page_, "gallery_form.xml");
+  page_.ShowDialog(dialog);
   Post(1);
-  stage_.Wait(0.1f);
-  page_.ShowMessageBox({.text = "?"});
   stage_.Wait(0.1f);
   Do("click=320,480");
   const KW_Control* const front = stage_.manager().desktop().ControlAt(320, 480);
   EXPECT_TRUE(loading_.ContainsControl(front));
   EXPECT_FALSE(loading_.IsActive());
+}
 
-  Post(0);
-  stage_.Wait(0.1f);
-  Do("click=OkButton");
-  EXPECT_THAT(page_.answers, testing::ElementsAre("=1"));
+// Like the one whether to close the window.
+TEST_F(LoadingUITest, AQuestionCanBeAnsweredAtOnce) {
+  for (const bool waits_before : {true, false}) {
+    for (const float seconds_waited : {0.0f, 0.5f}) {
+      for (const char* const answer : {"click=YesButton", "key=enter"}) {
+        SCOPED_TRACE(answer);
+        stage_.manager().desktop().NoteInput();
+        bool is_answered = false;
+        const auto ask = [&] { page_.Confirm("?", [&] { is_answered = true; }); };
+        if (!waits_before) ask();
+        Post(1);
+        stage_.Wait(seconds_waited);
+        if (waits_before) ask();
+        stage_.Wait(0.1f);
+        Do(answer);
+        stage_.Wait(0.1f);
+        EXPECT_TRUE(is_answered);
+        const KW_Control* const front = stage_.manager().desktop().ControlAt(320, 480);
+        EXPECT_TRUE(loading_.ContainsControl(front));
+        Post(0);
+        stage_.Wait(2);
+      }
+    }
+  }
 }
 
 }  // namespace
