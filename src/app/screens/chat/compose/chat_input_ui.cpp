@@ -135,6 +135,7 @@ void ChatInputUI::DockAtBottom() {
 void ChatInputUI::Update(float seconds) {
   CustomUI::Update(seconds);
   if (shows_stickers_) stickers_->Update();
+  if (Require("SendButton")->visible() && !HasMessage()) UpdateEnterPanel();
   if (parent()) SetPosition(parent()->GetPosition().x, GetPosition().y);
 }
 
@@ -203,10 +204,15 @@ void ChatInputUI::LiftUpperRows(int distance) {
   DockAtBottom();
 }
 
+bool ChatInputUI::HasMessage() const { return !edit_->IsEmpty() || stickers_->HasSelected(); }
+
 void ChatInputUI::UpdateEnterPanel() {
+  // Whoever has sent a message and clicks again doesn't want to record, so the microphone comes
+  // only when the pointer has left.
+  const KW_Control& send = *Require("SendButton");
+  const bool is_on_button = send.visible() && manager().desktop().hover() == &send;
   // Nothing takes the place of a message that is being recorded.
-  const bool has_message = !edit_->IsEmpty() || stickers_->HasSelected();
-  const bool may_send = has_message && !voice_->IsRecording();
+  const bool may_send = (HasMessage() || is_on_button) && !voice_->IsRecording();
   voice_->Show(shows_enter_panel_ && !may_send);
   const std::pair<const char*, bool> conditions[] = {
       {"ChatPanel", !voice_->IsOffered()},

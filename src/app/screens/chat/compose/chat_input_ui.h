@@ -95,6 +95,7 @@ class ChatInputUI : public CustomUI {
   void FitHeight();
   void SetTop(int top);
   void LiftUpperRows(int distance);
+  bool HasMessage() const;
   void UpdateEnterPanel();
   void MoveLineTo(int left);
   void OnTextChanged();

@@ -443,6 +443,9 @@ TEST_F(ChatSessionTest, NothingTakesThePlaceOfARecordingUnasked) {
   Do("click=SendButton");
   EXPECT_THAT(GetOutgoing(), SizeIs(3)) << "the mention has waited";
 
+  stage_.Wait(3);
+  Do("click=SendButton");  // nobody who clicks twice, slowly, wants to record
+  Do("hover=ChatPanel");
   stage_.Wait(1);
   Do("click=MicButton");
   Do("click=RecordButton");
