@@ -1,3 +1,4 @@
+#include "app/core/overlays/clipboard_menu_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/compose/chat_input_ui.h"
@@ -39,7 +40,9 @@ class ClassRoomTest : public ClassTest {
   }
 };
 
-TEST_F(ClassRoomTest, TheVideoIsDockedAboveTheChatAndGivesWayToDialogs) {
+TEST_F(ClassRoomTest, TheVideoIsDockedAboveTheChatAndGivesWayToWhatIsInFront) {
+  auto& menu = stage_.manager().Create<ClipboardMenuUI>();
+  menu.Open(/*activate=*/false);
   ChatSessionUI& chat = OpenLiveClass();
   EXPECT_EQ(player_.film, kStream);
   EXPECT_TRUE(player_.is_docked && !player_.is_covered);
@@ -51,6 +54,15 @@ TEST_F(ClassRoomTest, TheVideoIsDockedAboveTheChatAndGivesWayToDialogs) {
   EXPECT_TRUE(player_.is_covered);
   ReadMessage();
   EXPECT_FALSE(player_.is_covered);
+  for (const int options : {0x1, 0xfff}) {  // a short menu lies below it
+    menu.SetOptions(options);
+    menu.ShowAt(320, 800);
+    stage_.Wait(0.1f);
+    EXPECT_EQ(player_.is_covered, options != 0x1);
+    Do("key=escape");
+    stage_.Wait(0.1f);
+    EXPECT_FALSE(player_.is_covered);
+  }
 
   Click("FullViewButton");
   EXPECT_FALSE(player_.is_docked);

@@ -5,6 +5,8 @@
 
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
+#include "app/core/overlays/loading_ui.h"
+#include "app/core/screen/find_screen.h"
 #include "app/screens/live_overlay/live_chat_ui.h"
 #include "kit/graphics/render_device.h"
 #include "kit/ui/controls/label.h"
@@ -126,13 +128,20 @@ void DockPlayerUI::Update(float seconds) {
   PlaceWindow();
 }
 
-// The window lies above all that the program draws, so it has to give way to dialogs.
+// The window lies above all that the program draws, so it gives way to what lies in front of its
+// place: dialogs, menus, the preview of a sticker. It stays while the user waits for something.
 bool DockPlayerUI::IsCovered() const {
   const auto* const owner = dynamic_cast<const CustomUI*>(parent());
-  return !IsVisible() || (owner && owner->IsSliding()) ||
-         std::ranges::any_of(manager().screens(), [](const UI* screen) {
-           return screen->IsVisible() && screen->IsModal();
-         });
+  if (!IsVisible() || (owner && owner->IsSliding())) return true;
+  const KW_Control& view = *Require("ViewPanel");
+  const auto* const loading = FindScreen<LoadingUI>(manager());
+  const std::vector<KW_Control*>& controls = manager().desktop().controls();
+  return std::any_of(controls.begin(), std::ranges::find(controls, &view),
+                     [&](const KW_Control* control) {
+                       return control->visible() && control->pickable() &&
+                              !control->bounds().Intersect(view.bounds()).IsEmpty() &&
+                              !(loading && loading->ContainsControl(control));
+                     });
 }
 
 // The frame around what has the focus can be seen beside it.
