@@ -36,8 +36,10 @@ enum Id {
 
 constexpr float kSecondsBetweenLooks = 1;  // what comes in a rush is told once
 
+// One that has come isn't told again in other words.
 bool IsSame(const Reminder& a, const Reminder& b) {
-  return a.schedule_id == b.schedule_id && a.text == b.text && SecondsBetween(a.time, b.time) == 0;
+  return a.schedule_id == b.schedule_id && SecondsBetween(a.time, b.time) == 0 &&
+         (a.text == b.text || !IsEarlier(LocalTimeNow(), a.time));
 }
 
 bool IsWindowActive() { return !GetMainWindow() || GetMainWindow()->IsActive(); }
@@ -132,7 +134,8 @@ void DesktopNews::Update(float seconds) {
   if (notification_list_ == Knowledge::kNone) {
     Await(notification_list_, getNotificationList(store, 50, nullptr, nullptr));
   }
-  if (room_list_ == Knowledge::kHere) FollowRooms();
+  if (room_list_ != Knowledge::kHere) return;
+  FollowRooms();
   if (notification_list_ == Knowledge::kHere) FollowNotifications();
 }
 
@@ -173,6 +176,8 @@ void DesktopNews::FollowRooms() {
       getChatList(*GetGameCenter(), *session, {});
     }
     if (!lacks_words || !session->chat_list.IsPending()) Show(room.id, news);
+    const RefPtr<Chat> newest = session->chat_list.At(session->chat_list.size() - 1);
+    if (newest && shown_.contains(room.id)) room.told_id = newest->id;
   }
   knows_rooms_ = true;
   if (rooms_.size() == all.size()) return;
@@ -183,13 +188,31 @@ void DesktopNews::FollowRooms() {
   });
 }
 
-// Whether the user has read what it is about, or hears of it by the room's own news.
-bool DesktopNews::IsKnown(const Notification& notification) const {
+bool DesktopNews::IsNew(const Notification& notification) const {
+  return notification.status == NotificationStatus::kUnread &&
+         notification.id > last_known_notification_;
+}
+
+// Whether the user has read what it is about, or has heard of it by the room's own news.
+bool DesktopNews::IsKnown(const Notification& notification) {
   const RefPtr<ChatSession> session = FindRoomOf(notification);
   if (!session) return false;
-  const auto room = rooms_.find(session->id);
-  return notification.content_id <= session->last_read_chat ||
-         (room != rooms_.end() && shown_.contains(room->second.id));
+  const std::string& id = notification.content_id;
+  Room& room = rooms_.at(session->id);
+  const bool is_about_to_tell =
+      room.fetched_seq == session->last_chat_seq && session->chat_list.IsPending();
+  if (is_about_to_tell || shown_.contains(room.id)) room.told_id = std::max(room.told_id, id);
+  return id <= std::max(session->last_read_chat, room.told_id);
+}
+
+// Of the first new message there that names or quotes the user. Null when none does.
+RefPtr<Notification> DesktopNews::FindMention(const ChatSession& room) const {
+  RefPtr<Notification> first;
+  for (const RefPtr<Notification>& notification : GetGameCenter()->notifications) {
+    if (!IsNew(*notification) || FindRoomOf(*notification).get() != &room) continue;
+    if (!first || notification->content_id < first->content_id) first = notification;
+  }
+  return first;
 }
 
 void DesktopNews::FollowNotifications() {
@@ -202,9 +225,7 @@ void DesktopNews::FollowNotifications() {
   }
   notifications_.clear();
   for (const RefPtr<Notification>& notification : all) {
-    const bool is_new = notification->status == NotificationStatus::kUnread &&
-                        notification->id > last_known_notification_;
-    if (is_new && !IsKnown(*notification)) notifications_.push_back(notification);
+    if (IsNew(*notification) && !IsKnown(*notification)) notifications_.push_back(notification);
   }
   if (notifications_.empty()) return Show(kNotifications, "");
   const Notification& newest =
@@ -253,9 +274,10 @@ void DesktopNews::Open(int id) {
   const auto room =
       std::ranges::find(rooms_, id, [](const auto& known) { return known.second.id; });
   if (room == rooms_.end()) return;
-  if (const auto session = GetGameCenter()->chat_sessions.FindById(room->first)) {
-    LeaveScreen([session] { OpenChatRoom(session); });
-  }
+  const RefPtr<ChatSession> session = GetGameCenter()->chat_sessions.FindById(room->first);
+  if (!session) return;
+  const RefPtr<Notification> mention = FindMention(*session);
+  LeaveScreen([=] { mention ? OpenNotifications({mention}) : OpenChatRoom(session); });
 }
 
 }  // namespace quorli

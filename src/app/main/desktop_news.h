@@ -28,6 +28,7 @@ class DesktopNews {
     int id = 0;            // of its notification
     int known_unread = 0;  // of the unread messages, those that are no news
     int fetched_seq = 0;   // the last message for whose words the server was asked
+    std::string told_id;   // of the last message that its notification has told of
   };
 
   // How much is known of one of the store's lists.
@@ -37,7 +38,9 @@ class DesktopNews {
   void Await(Knowledge& list, const CallHandle& call);
   void FollowRooms();
   void FollowNotifications();
-  bool IsKnown(const Notification& notification) const;
+  bool IsNew(const Notification& notification) const;
+  bool IsKnown(const Notification& notification);
+  RefPtr<Notification> FindMention(const ChatSession& room) const;
   // An empty text takes back what is shown.
   void Show(int id, const std::string& text);
   void Open(int id);

@@ -92,8 +92,8 @@ class DesktopNewsTest : public ScreenTest {
                 const std::string& uid = "8") {
     Hear(RelayType::kChat,
          "<chat><session_sn>" + room + "</session_sn><id>" + std::to_string(100 + seq) +
-             "</id><seq>" + std::to_string(seq) + "</seq><display_text>" + text +
-             "</display_text><sender><uid>" + uid + "</uid><name>Mei</name></sender></chat>",
+             "</id><seq>" + std::to_string(seq) + "</seq><text>" + text + "</text><display_text>" +
+             text + "</display_text><sender><uid>" + uid + "</uid><name>Mei</name></sender></chat>",
          uid);
   }
   void ReadElsewhere(int seq) {
@@ -227,6 +227,29 @@ TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
   Expect({"社群「Island」: 成員「Mei」：@you here"});
 }
 
+// Also when its notification is late, and when the user leaves the room before having read it.
+TEST_F(DesktopNewsTest, ARoomsNewsLeadToTheMentionWhichIsToldOnce) {
+  for (int seq = 6; seq < 99; ++seq) HearChat(seq, "line " + std::to_string(seq));
+  const std::string news = "社群「Island」（93 則新訊息）: 成員「Mei」：line 98";
+  Expect({news});
+  AnswerNotifications(R"({"id":"501","type":16,"channel_id":"10","content_id":"150"})");
+  Expect({news});
+  Click("社群「Island」");
+  AnswerAll("getChatList");
+  Do("see=line 50");
+  Expect({});
+  Do("key=escape");
+  stage_.Wait(1);
+  EXPECT_FALSE(GetOpenRoom());
+  Expect({});
+
+  HearChat(99, "line 99");
+  Expect({"社群「Island」: 成員「Mei」：line 99"});
+  Click("社群「Island」");
+  AnswerNotifications(R"({"id":"502","type":16,"channel_id":"10","content_id":"199"})");
+  Expect({});
+}
+
 TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {
   const std::tm soon = AddSeconds(LocalTimeNow(), 2);
   const std::tm later = AddSeconds(soon, 1000);
@@ -234,7 +257,7 @@ TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {
   Expect({"Tea begins: "});
   // The list of classes comes anew, and others take the free places.
   news_->SetReminders({{later, "Cake begins", "31"}, {later, "Soup begins", "32"}});
-  news_->SetReminders({{later, "Cake begins", "31"}});
+  news_->SetReminders({{soon, "Tea has begun", "30"}, {later, "Cake begins", "31"}});
   Expect({"Tea begins: "});
   Click("Tea");
   ASSERT_TRUE(server_.Find("getSchedule"));
