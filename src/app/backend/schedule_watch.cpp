@@ -34,19 +34,26 @@ void GameCenter::RefreshScheduleReminders() {
   if (!host_.remind) return;
   if (otp_.empty()) return host_.remind({});  // nobody is signed in
   const std::tm now = LocalTimeNow();
+  // What was saved may have changed since the program ended.
+  const bool are_from_server = IsTimeSet(schedules.answer_time);
   std::vector<Reminder> reminders;
-  const auto add = [&](const std::tm& when, int minutes, TextId<2> text, const Schedule& schedule) {
-    const std::tm time = AddSeconds(when, -minutes * kMinute);
-    if (IsEarlier(now, time)) {
-      reminders.push_back({time, GetText(text, schedule.name, minutes), schedule.id});
-    }
+  // So many minutes before that time. Whoever starts the program or signs up later is reminded at
+  // once, until the next reminder is due.
+  const auto add = [&](const std::tm& when, int minutes, int until, TextId<2> text,
+                       const Schedule& schedule) {
+    const auto left = static_cast<int>(SecondsBetween(when, now));
+    const bool is_past = left <= minutes * kMinute;
+    if (left <= until * kMinute || (is_past && !are_from_server)) return;
+    reminders.push_back({AddSeconds(when, -minutes * kMinute),
+                         GetText(text, schedule.name, std::clamp(left / kMinute, 1, minutes)),
+                         schedule.id});
   };
   for (const RefPtr<Schedule>& schedule : schedules) {
     if (schedule->status == ScheduleStatus::kUpcoming && MayWatch(*schedule)) {
-      add(schedule->start_time, 30, Text::ScheduleBeginsSoon, *schedule);
-      add(schedule->start_time, 10, Text::ScheduleBeginsSoon, *schedule);
+      add(schedule->start_time, 30, 10, Text::ScheduleBeginsSoon, *schedule);
+      add(schedule->start_time, 10, 0, Text::ScheduleBeginsSoon, *schedule);
     } else if (schedule->IsLive() && MayWatch(*schedule)) {
-      add(schedule->GetEndTime(), 10, Text::ScheduleEndsSoon, *schedule);
+      add(schedule->GetEndTime(), 10, 0, Text::ScheduleEndsSoon, *schedule);
     }
   }
   std::ranges::stable_sort(reminders, IsEarlier, &Reminder::time);

@@ -17,9 +17,12 @@
 #include "app/backend/records/schedule.h"
 #include "kit/base/clock.h"
 #include "kit/base/date_time.h"
+#include "kit/base/files/file_system.h"
+#include "kit/base/text_table.h"
 #include "messenger/buddy_chat.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/support/chat_server.h"
+#include "tests/support/paths.h"
 
 namespace quorli {
 namespace {
@@ -309,7 +312,8 @@ TEST_F(StoreUpdateTest, AnOverdueClassEndsOnceAlsoByAComputersSlowClock) {
   }
 }
 
-// Also when they aren't in its channel.
+// Also when they aren't in its channel. What was saved may have been put off since, so nothing is
+// told at once.
 TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserHasATicketFor) {
   SignIn("7");
   std::string list = "<l>";
@@ -352,6 +356,41 @@ TEST_F(StoreUpdateTest, RemindsOfClassesThatTheUserHasATicketFor) {
   store_->Update(10);
   EXPECT_EQ(live->status, ScheduleStatus::kRecorded);
   EXPECT_FALSE(server_.Find("setScheduleStatus"));
+}
+
+// Whoever starts the program or signs up later hears of the latest reminder that has passed.
+TEST_F(StoreUpdateTest, RemindsAtOnceOfWhatIsAboutToHappen) {
+  const FileDirectoryScope texts(TextTableFile());
+  ASSERT_TRUE(LoadStringPresets());
+  SignIn("7");
+  store_->channels.ReadNode(Xml("<l><o><id>10</id><creator>7</creator></o></l>"));
+  const auto describe = [&](int minutes_to_start) {
+    return R"("list":[{"id":"30","channel_id":"10","name":"Tea","hours":1,"start_time":")" +
+           Ago(-minutes_to_start * 60 - 20) + "\"}]";
+  };
+  const struct {
+    int minutes_to_start;
+    std::vector<std::pair<int, int>> reminders;  // in how many minutes, and of how many it speaks
+  } cases[] = {
+      {40, {{10, 30}, {30, 10}}},
+      {20, {{-10, 20}, {10, 10}}},
+      {4, {{-6, 4}}},
+      {-1, {}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.minutes_to_start);
+    getScheduleList(*store_, nullptr);
+    server_.Answer("getScheduleList", describe(test.minutes_to_start));
+    std::vector<std::pair<int, std::string>> expected, reminders;
+    for (const auto& [time, minutes] : test.reminders) {
+      expected.emplace_back(time, GetText(Text::ScheduleBeginsSoon, "Tea", minutes));
+    }
+    for (const Reminder& reminder : reminders_) {
+      const double seconds = SecondsBetween(reminder.time, LocalTimeNow());
+      reminders.emplace_back(std::lround(seconds / 60), reminder.text);
+    }
+    EXPECT_EQ(reminders, expected);
+  }
 }
 
 TEST_F(StoreUpdateTest, GetsInTouchWithTheOtherMembers) {
