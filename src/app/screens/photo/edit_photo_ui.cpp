@@ -588,10 +588,14 @@ void EditPhotoUI::DrawPages() {
     const Rect place = PlacePicture(page.GetSize(), area_->bounds(), Fit::kInside);
     DrawPicture(page.GetDrawable(), place.MovedBy(step * GetPageDistance() - pull, 0));
   }
-  if (!pager_.current().IsVideo()) return;
-  KW_Control& mark = *Require("PlayPanel");
-  mark.SetBounds(GetPlayMark());
-  mark.Draw();
+  if (pager_.current().IsVideo()) {
+    KW_Control& mark = *Require("PlayPanel");
+    mark.SetBounds(GetPlayMark());
+    mark.Draw();
+  } else if (pager_.current().IsOnItsWay() && !Require("UnreadableLabel")->visible()) {
+    for (const char* name : {"LoadingPanel", "LoadingPicture"}) Require(name)->Draw();
+    AppRequestMotion();
+  }
 }
 
 void EditPhotoUI::DrawCrop() {

@@ -47,6 +47,13 @@ Bitmap* PageSlot::GetDrawable() const {
   return preview_ && !bitmap_->GetTexture() ? preview_ : bitmap_;
 }
 
+bool PageSlot::IsOnItsWay() const {
+  if (Bitmap* const picture = GetDrawable()) {
+    return !picture->GetTexture() && picture->IsTextureExpected();
+  }
+  return download_ && (download_->IsPending() || download_->http_code == 200);
+}
+
 bool PageSlot::IsUnreadable() const {
   return !bitmap_ && download_ && download_->status() == HTTPRequest::Status::kDone;
 }

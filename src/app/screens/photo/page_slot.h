@@ -22,6 +22,8 @@ class PageSlot {
   Bitmap* bitmap() const { return bitmap_; }
   // The bitmap, or its preview until it can be drawn.
   Bitmap* GetDrawable() const;
+  // Nothing of it can be drawn yet.
+  bool IsOnItsWay() const;
   // The server has it, and there is nothing to show: it is too long, or only others can read it.
   bool IsUnreadable() const;
   // In the picture's own pixels; empty without one.

@@ -1,6 +1,7 @@
 #include "app/screens/photo/edit_photo_ui.h"
 
 #include <cmath>
+#include <set>
 
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/pixel_operations.h"
@@ -298,6 +299,21 @@ TEST_F(EditPhotoLookTest, TheFullPictureTakesThePlaceOfItsPreview) {
   stage_.manager().PostEvent(UIEventId::kImageDownloaded);
   EXPECT_EQ(ColorAt(See(), {320, 480})[2], 200);
   EXPECT_EQ(editor_.result_path(), RemoteImageCachePath(address)) << "what would be saved";
+  ShutdownImageDownloader();
+}
+
+TEST_F(EditPhotoLookTest, ThePageOfAPictureOnItsWayIsNotJustDark) {
+  InitImageDownloader(
+      {.connection = &server_, .folder = folder_ / "download", .on_downloaded = [] {}});
+  editor_.SetImages({{.pictureUrl = "http://localhost/full"}}, 0);
+  Show(PhotoTool::kView);
+  for (const bool is_on_its_way : {true, false}) {
+    const PixelBuffer seen = See();
+    std::set<std::array<int, 3>> colors;
+    for (int x = 290; x < 350; ++x) colors.insert(ColorAt(seen, {x, 480}));
+    EXPECT_EQ(colors.size() > 1, is_on_its_way);
+    if (is_on_its_way) server_.Fail("full");
+  }
   ShutdownImageDownloader();
 }
 
