@@ -100,10 +100,10 @@ void TellRoom(Work& work, const std::string& room, const std::string& sender, Re
 }
 
 void TellChannel(Work& work, const std::string& channel, const std::string& sender, RelayType type,
-                 const DocNode& what) {
+                 const DocNode& what, const std::string& known_to) {
   const std::string room = work.database.FindText(
       "SELECT id FROM room WHERE channel_id = :channel AND type = 0", {{"channel", channel}});
-  TellRoom(work, room, sender, type, what);
+  TellRoom(work, room, sender, type, what, known_to);
 }
 
 void NotifyBots(Work& work, BotEvent event) {

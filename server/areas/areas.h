@@ -82,7 +82,7 @@ void TellRoom(Work& work, const std::string& room, const std::string& sender, Re
               const DocNode& what, const std::string& known_to = {});
 // The same for all members of a channel.
 void TellChannel(Work& work, const std::string& channel, const std::string& sender, RelayType type,
-                 const DocNode& what);
+                 const DocNode& what, const std::string& known_to = {});
 
 // Sends the event to the bots after the commit.
 void NotifyBots(Work& work, BotEvent event);

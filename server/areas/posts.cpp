@@ -22,11 +22,13 @@ CREATE TABLE IF NOT EXISTS post (
   seq INTEGER NOT NULL DEFAULT 0,
   tag_id TEXT NOT NULL DEFAULT '',
   sending_key TEXT NOT NULL DEFAULT '',  -- the key of the poster's call
-  edition INTEGER NOT NULL DEFAULT 1     -- a later one whenever it or a part of it changes
+  edition INTEGER NOT NULL DEFAULT 1,    -- a later one whenever it or a part of it changes
+  missing_parts INTEGER NOT NULL DEFAULT 0  -- that its poster is still sending
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS post_by_channel ON post (channel_id, id);
 CREATE INDEX IF NOT EXISTS post_by_root ON post (root_id) WHERE root_id <> '';
 CREATE INDEX IF NOT EXISTS post_by_key ON post (sending_key) WHERE sending_key <> '';
+CREATE INDEX IF NOT EXISTS unfinished_post ON post (id) WHERE missing_parts > 0;
 
 -- Likes of posts and topics.
 CREATE TABLE IF NOT EXISTS liking (
@@ -53,6 +55,11 @@ SELECT target_id, sum(count) AS like_count, group_concat(like_type || ' ' || cou
 FROM (SELECT target_id, like_type, count(*) AS count FROM liking GROUP BY target_id, like_type)
 GROUP BY target_id;
 
+-- Others see a post when it is whole, or when its poster hasn't sent the rest for minutes.
+CREATE TEMP VIEW hidden_post AS
+SELECT id FROM post
+WHERE missing_parts > 0 AND create_time > unixepoch() - 300 AND poster <> asker();
+
 -- Of a locked post with the words of others, unpaid users get only the beginning, and which sticker
 -- it is.
 CREATE TEMP VIEW my_post AS
@@ -71,7 +78,8 @@ SELECT p.id, p.channel_id, p.root_id, p.create_time, p.type, p.size, p.duration,
   coalesce((SELECT type FROM report WHERE target_id = p.id AND uid = asker()), 0) AS reported,
   who.uid AS "poster.uid", who.name AS "poster.name", who.thumbnail AS "poster.thumbnail"
 FROM (SELECT post.*, locked AND role < 3 AND poster <> asker() AS is_cut
-  FROM post JOIN my_role USING (channel_id) WHERE role > 0) p
+  FROM post JOIN my_role USING (channel_id) WHERE role > 0
+    AND iif(root_id = '', id, root_id) NOT IN (SELECT id FROM hidden_post)) p
 LEFT JOIN channel_person who ON who.channel_id = p.channel_id AND who.uid = p.poster;
 )sql";
 
@@ -97,7 +105,12 @@ void GetPosts(Call& call) {
   call.AnswerPage<Post>("post_list", {from, "first_post_sn", "last_post_sn", "max_posts"});
 }
 
-// With "root_sn" it is a further part of that post, such as a picture.
+void TellOfPosts(Call& call, const std::string& channel) {
+  TellChannel(call, channel, call.asker, RelayType::kPosts, DocNode("posts"), call.Get("otp"));
+}
+
+// With "root_sn" it is a further part of that post, such as a picture. A new post says in "parts"
+// how many of them follow.
 void SendPost(Call& call) {
   const bool is_part = !call.Get("root_sn").empty(), is_new = call.Get("post_sn").empty();
   if (is_new && AnswerSent<Post>(call, "post_info", "post")) return;
@@ -111,9 +124,13 @@ void SendPost(Call& call) {
   if (is_new) {
     call.SetMade("post_sn", call.NewId());
     call.Change(
-        "INSERT INTO post (id, channel_id, root_id, poster, create_time, sending_key) "
-        "VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch(), :_call_key)");
+        "INSERT INTO post (id, channel_id, root_id, poster, create_time, sending_key, "
+        "missing_parts) VALUES (:post_sn, :channel_sn, :root_sn, asker(), unixepoch(), :_call_key, "
+        "iif(:root_sn = '', @parts, 0))");
   }
+  const bool is_awaited =
+      is_new && (!is_part || call.Change("UPDATE post SET missing_parts = missing_parts - 1 "
+                                         "WHERE id = :root_sn AND missing_parts > 0"));
   call.Change(
       "UPDATE post SET edition = post.edition + 1 FROM post part WHERE part.id = :post_sn "
       "AND post.id = iif(part.root_id = '', part.id, part.root_id) "
@@ -130,13 +147,15 @@ void SendPost(Call& call) {
       "UPDATE post SET locked = (SELECT locked FROM post root WHERE root.id = post.root_id) "
       "WHERE root_id <> '' AND root_id IN (:post_sn, :root_sn)");
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
-  if (is_part || !is_new) return;
+  if (call.Has("SELECT 1 FROM post WHERE id IN (:post_sn, :root_sn) AND missing_parts > 0")) return;
+  TellOfPosts(call, call.Get("channel_sn"));
+  if (!is_awaited) return;
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,
                  .text = "發表了新貼文",
                  .sender = call.asker,
                  .channel = call.Get("channel_sn"),
-                 .content = call.Get("post_sn"),
+                 .content = call.Get(is_part ? "root_sn" : "post_sn"),
                  .subject = call.Get("channel_sn")});
 }
 
@@ -163,6 +182,7 @@ void RemovePost(Call& call) {
   const std::string pinned_in =
       call.FindText("SELECT id FROM channel WHERE pinned_post_id = :post_sn");
   if (!pinned_in.empty()) PinPost(call, pinned_in, "");
+  TellOfPosts(call, call.FindText("SELECT channel_id FROM post WHERE id = :post_sn"));
   call.Change("DELETE FROM post WHERE :post_sn IN (id, root_id)");
 }
 

@@ -125,6 +125,7 @@ bool IsForManagers(RelayType type) {
     case RelayType::kMember:
     case RelayType::kAudioRoom:
     case RelayType::kMuted:
+    case RelayType::kPosts:
       return true;
     default:
       return false;
@@ -186,6 +187,8 @@ std::optional<DocNode> Compose(const Composer& composer, RelayType type) {
       return composer.FindParts("like", kLikeParts);
     case RelayType::kMuted:
       return composer.FindParts("mute", kMutedParts);
+    case RelayType::kPosts:
+      return composer.FindParts("posts", {&kChannelId, 1});
     case RelayType::kChatEffect:
       return composer.FindParts("chat_info", kEffectParts);
     case RelayType::kLiveStream:

@@ -23,6 +23,7 @@ enum class RelayType : uint8_t {
   kMuted = 13,
   kChatEffect = 14,
   kShared = 15,
+  kPosts = 16,  // of a channel have changed
 };
 
 }  // namespace quorli

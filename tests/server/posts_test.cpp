@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "messenger/relay_type.h"
 #include "tests/server/channel_fixture.h"
 
 namespace quorli {
@@ -63,6 +64,38 @@ TEST_F(Posts, PartsGoWithTheirPost) {
     const DocNode found = guest.Call("getPostList", {{"channel_sn", channel}, filter});
     EXPECT_THAT(TextsOf(found, "post_list", "text"), ElementsAre("花蓮", "附圖")) << filter.first;
   }
+}
+
+TEST_F(Posts, OthersSeeAPostOnceItIsWhole) {
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  const auto notices = [&] {
+    return TextsOf(guest.Call("getNotificationList"), "list", "content_id");
+  };
+  const std::string id = TextAt(Send(owner, "花蓮", {{"parts", "2"}}), "post_info/id");
+  Send(owner, "海", {{"root_sn", id}});
+  EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
+  EXPECT_THAT(TextsOfBoard(owner), ElementsAre("花蓮", "海"));
+  EXPECT_THAT(notices(), IsEmpty());
+  Send(owner, "山", {{"root_sn", id}});
+  EXPECT_EQ(guests.Hear()->type, static_cast<int>(RelayType::kPosts));
+  EXPECT_THAT(TextsOfBoard(guest), ElementsAre("花蓮", "海", "山"));
+  EXPECT_THAT(notices(), ElementsAre(id));
+
+  // Changes are told as well, but not to the program that has made them.
+  Send(owner, "花蓮三日", {{"post_sn", id}});
+  EXPECT_THAT(guests.HearOf(static_cast<int>(RelayType::kPosts))->body,
+              testing::HasSubstr("<channel_sn>" + channel));
+  owner.Call("removePost", {{"post_sn", id}});
+  EXPECT_TRUE(guests.HearOf(static_cast<int>(RelayType::kPosts)));
+}
+
+// Its sender may never come back.
+TEST_F(Posts, APostThatStaysUnfinishedIsSeenAfterAWhile) {
+  Send(owner, "花蓮", {{"parts", "2"}});
+  EXPECT_THAT(TextsOfBoard(guest), IsEmpty());
+  server.Query("UPDATE post SET create_time = create_time - 301");
+  EXPECT_THAT(TextsOfBoard(guest), ElementsAre("花蓮"));
 }
 
 TEST_F(Posts, NoPostIsLostWithItsTag) {

@@ -69,6 +69,8 @@ void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
       return ApplyChatEffect(body, message.sender);
     case RelayType::kShared:
       return ApplyShared(body);
+    case RelayType::kPosts:
+      return ApplyPosts(body);
     default:
       return;
   }
@@ -281,6 +283,15 @@ void GameCenter::ApplyShared(const DocNode& body) {
   if (!session || !body.ReadField("shared", is_shared)) return;
   session->SetShared(TextOf(body, "chat_sn"), is_shared);
   PostServiceEvent(UIEventId::kSharedChatListChanged, 1, session);
+}
+
+// A changed post is several calls, each of which is told. Nobody wants to see what is between them.
+void GameCenter::ApplyPosts(const DocNode& body) {
+  constexpr float kSecondsBetweenCalls = 1;
+  posts.pause = kSecondsBetweenCalls;
+  posts.is_outdated = true;
+  const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
+  if (channel) channel->post_list.is_outdated = true;
 }
 
 }  // namespace quorli

@@ -57,6 +57,7 @@ CallHandle getPostList(GameCenter& store, Channel* channel, const PostQuery& que
   // Such an answer also tells which of the known posts have been deleted.
   const bool asks_for_all_since =
       !is_search && page.max_count == 0 && !page.first_id.empty() && page.last_id.empty();
+  if (!keep || asks_for_all_since) list.is_outdated = false;
   const std::string newest_id = list.empty() ? "" : list.At(list.size() - 1)->id;
   return store.FillFor(
       list, subject,
@@ -102,11 +103,13 @@ CallHandle getPost(GameCenter& store, const RefPtr<Post>& post) {
 
 CallHandle sendPost(GameCenter& store, const Channel& channel, const Post& draft,
                     const std::vector<std::string>& tagged_uids, const std::string& key) {
+  const std::string parts = draft.part_count > 0 ? std::to_string(draft.part_count) : "";
   return store.Ask({"sendPost", kMember | kOnce, kSendPostAnswered, {}, key},
                    WithContent({{"channel_sn", channel.id}}, draft,
                                {ApiParam::IfAny("tag_users", JoinText(tagged_uids, ',')),
                                 ApiParam::IfAny("post_sn", draft.id),
                                 ApiParam::IfAny("root_sn", draft.root_id),
+                                ApiParam::IfAny("parts", parts),
                                 {"locked", draft.locked},
                                 {"sharable", draft.sharable},
                                 {"tag_sn", draft.tag_id},

@@ -27,7 +27,8 @@ class Post : public Record<Post, ContentData> {
   bool is_cut = false;  // and so are its end and its file here
   bool sharable = false;
   int32_t reported = 0;
-  int32_t seq = 0;  // of the parts of a long post
+  int32_t seq = 0;         // of the parts of a long post
+  int32_t part_count = 0;  // that are sent after a new one
   std::string tag_id;
   RefPtr<UserDataLite> poster = MakeRef<UserDataLite>();
   std::vector<LikeCount> like_types;

@@ -21,6 +21,7 @@ inline constexpr auto kFields<Post> = std::tuple{
     Field{"sharable", &Post::sharable, kShared},
     Field{"reported", &Post::reported, kOwn},
     Field{"seq", &Post::seq, kShared},
+    Field{"parts", &Post::part_count, kSaved},
     Field{"tag_id", &Post::tag_id, kShared},
     Person{"poster", &Post::poster, kShared, &Post::channel_id},
     Field{"like_types", &Post::like_types, kSaved},

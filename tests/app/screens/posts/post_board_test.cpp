@@ -7,6 +7,7 @@
 #include "app/screens/chat/session/message_menu.h"
 #include "app/screens/posts/editor/post_publishing.h"
 #include "kit/ui/controls/edit_base.h"
+#include "messenger/buddy_chat.h"
 #include "tests/app/screens/posts/board_fixture.h"
 #include "tools/viewer/sample_market.h"
 
@@ -316,6 +317,24 @@ TEST_F(BoardTest, WhatOthersChangeAppearsWhileTheBoardIsOpen) {
   AnswerPosts(Texts(100, 100) + "," + Json(102, photo + R"("100")"));
   ASSERT_EQ(cards().items().front().parts.size(), 1);
   EXPECT_EQ(cards().items().front().parts[0]->record->id, "102");
+
+  // Several changes are fetched at once, and again when another is told meanwhile.
+  BuddyChatMessage told;
+  told.type = RelayType::kPosts;
+  told.body = "<posts><channel_sn>7</channel_sn></posts>";
+  store_.ApplyMessage(told);
+  stage_.Wait(0.1f);
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getPostList")));
+  for (const char* text : {"news", "later news"}) {
+    store_.Update(1);
+    stage_.Wait(0.1f);
+    if (text == std::string("news")) store_.ApplyMessage(told);
+    AnswerPosts(Json(100, R"("text":")" + std::string(text) + "\""));
+    EXPECT_TRUE(Sees(text));
+  }
+  store_.Update(1);
+  stage_.Wait(0.1f);
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getPostList")));
 }
 
 TEST_F(BoardTest, WithoutTheNewestPostItGoesOnToOlderOnes) {

@@ -88,6 +88,10 @@ TEST_F(PostEditTest, AFileIsThePostItselfUnlessThatHasAText) {
   PublishPost(*channel_, {"", {Attachment::Of(picked)}});
   PublishPost(*channel_, {"read this", {Attachment::Of(picked)}});
   EXPECT_THAT(GetOutgoing(), ElementsAre("//0//notes.pdf", "//0//read this", "//1//notes.pdf"));
+  for (const char* parts : {"(not sent)", "1"}) {
+    EXPECT_EQ(Sent("sendPost", "parts"), parts);
+    Answer("sendPost", R"("post_info":)" + Json(100, R"("text":"")"));
+  }
 }
 
 TEST_F(PostEditTest, AsksOnlyInAPaidChannelWhetherThePostIsForSubscribers) {

@@ -107,8 +107,9 @@ std::string PostBoard::GetOldestId() const {
   return posts.empty() ? "" : posts.At(0)->id;
 }
 
-// Nobody is told when a post is liked, changed, deleted or completed, so the known ones are fetched
-// again: a visit begins with the newest page, and goes on with all that it has loaded.
+// Nobody is told when a post is liked, nor by every server when one is changed, deleted or
+// completed, so the known ones are fetched again: a visit begins with the newest page, and goes on
+// with all that it has loaded.
 void PostBoard::FetchNews() {
   const std::string known = keeps_older_posts_ ? GetOldestId() : "";
   FetchPage(known.empty() ? Page() : Page{.max_count = 0, .first_id = known});
@@ -118,7 +119,8 @@ void PostBoard::FetchMissing() {
   constexpr float kSecondsBetweenNews = 60;
   // Further pictures of an older post may be all that is left of a page.
   if (cards().IsEmpty()) FetchOlder();
-  if (seconds_waited() < kSecondsBetweenNews) return;
+  const bool has_news = cards().GetPosts().is_outdated && GetGameCenter()->posts.pause <= 0;
+  if (!has_news && seconds_waited() < kSecondsBetweenNews) return;
   keeps_older_posts_ = true;
   FetchNews();
 }

@@ -103,6 +103,7 @@ std::vector<RefPtr<Post>> GetPostParts(const PostList& list, const std::string& 
 }
 
 CallHandle PublishEntries(const Channel& channel, std::vector<OutboxEntry> entries) {
+  static_cast<Post&>(*entries.front().record).part_count = static_cast<int32_t>(entries.size()) - 1;
   return Send(OutboxAddress::OfBoard(channel), std::move(entries));
 }
 
