@@ -72,11 +72,10 @@ void JoinChannel(Call& call) {
   Call::Require(call.Get("join_answer").size() <= 2000, kInvalid);
   Call::Require(IsAddress(call.Get("join_image")), kInvalid);
   const bool is_checked = FindEntrance(call, channel, call.asker) == Entrance::kGuarded;
-  Call::Require(
-      !is_checked || !call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn "
-                               "AND uid = asker() AND grant_status = GrantStatus::kPending"),
-      kUnderReview);
   if (is_checked && !PassesCheck(call)) {
+    Call::Require(!call.Has("SELECT 1 FROM member WHERE channel_id = :channel_sn "
+                            "AND uid = asker() AND grant_status = GrantStatus::kPending"),
+                  kUnderReview);
     AskToComeIn(call, channel, call.asker, call.Get("join_answer"), call.Get("join_image"));
   } else {
     LetIn(call, channel, call.asker, is_checked && IsCheckEnough(call));

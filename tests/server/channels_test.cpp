@@ -45,6 +45,24 @@ TEST_F(Channels, AnswersAreReviewed) {
   EXPECT_EQ(GrantOf(guest, id), "1");
 }
 
+TEST_F(Channels, ApplicantsTakeAWayInThatHasOpenedSince) {
+  const auto change = [&](const std::string& id, Fields rules) {
+    rules.insert(rules.begin(), {{"channel_sn", id}, {"name", "讀書小島"}});
+    EXPECT_EQ(StateOf(owner.Call("submitChannel", rules)), 1);
+  };
+  const std::string id = Create({{"is_public", "0"}});
+  EXPECT_EQ(Join(guest, id, "想學"), 1);
+  EXPECT_EQ(Join(stranger, id, "想學"), 1);
+  change(id, {{"auth_type", "1"}, {"join_passwd", "芝麻"}});
+  EXPECT_EQ(Join(guest, id, "綠豆"), 4);
+  EXPECT_EQ(Join(guest, id, "芝麻"), 1);
+  EXPECT_EQ(GrantOf(guest, id), "1");
+  change(id, {{"is_public", "1"}});
+  EXPECT_EQ(Join(stranger, id), 1);
+  EXPECT_EQ(GrantOf(stranger, id), "1");
+  EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "type"), IsEmpty());
+}
+
 TEST_F(Channels, WhoIsNoMemberIsNotForManagersToRead) {
   const std::string id = Create({{"is_public", "0"}, {"join_quiz", "為什麼想來？"}});
   const auto decide = [&](const char* is_accept) {

@@ -84,6 +84,10 @@ class Channel : public Record<Channel, ImageData> {
 
   bool IsCreatedByUser() const;
   bool IsManagedByUser() const;
+  // Whether its managers decide about everybody who wants to join.
+  bool ReviewsApplicants() const {
+    return !is_public && auth_type != JoinRule::kPassword && auth_type != JoinRule::kSerial;
+  }
   // Whether the user has to pay before reading on.
   bool NeedsPayment() const;
   Standing GetStanding() const;

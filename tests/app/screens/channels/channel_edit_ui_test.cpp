@@ -238,6 +238,25 @@ TEST_F(ChannelPageTest, JoinsInTheWayThatTheChannelAsksForNow) {
   EXPECT_TRUE(form && form->IsVisible());
 }
 
+TEST_F(ChannelPageTest, ApplicantsMayTakeAWayInThatHasOpenedSince) {
+  BeMember();
+  channel_->grant_status = GrantStatus::kPending;
+  const struct {
+    bool is_public;
+    JoinRule rule;
+    bool may_join;
+  } cases[] = {{false, JoinRule::kQuestion, false},
+               {false, JoinRule::kPassword, true},
+               {false, JoinRule::kSerial, true},
+               {true, JoinRule::kQuestion, true}};
+  for (const auto& test : cases) {
+    channel_->is_public = test.is_public;
+    channel_->auth_type = test.rule;
+    Show(channel_);
+    EXPECT_EQ(page_.Require("JoinPanel")->visible(), test.may_join);
+  }
+}
+
 TEST_F(ChannelPageTest, WhoHasPaidIsAskedForNothingByAChannelThatHasClosedSince) {
   Show(channel_, /*may_join=*/true);
   PressJoin(R"({"id":"7","is_public":0,"auth_type":1,"price":199,"is_unlock":1})");

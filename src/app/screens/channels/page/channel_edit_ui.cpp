@@ -166,7 +166,11 @@ void ChannelEditUI::Refresh() {
   for (const char* section : {"InfoPanel", "OwnerPanel", "DetailPanel"}) {
     sections_.Show(section, is_read);
   }
-  const bool may_ask_again = is_read && channel_->grant_status == GrantStatus::kRejected;
+  // There may be another way in since the user has asked.
+  const bool may_ask_again =
+      is_read &&
+      (channel_->grant_status == GrantStatus::kRejected ||
+       (channel_->grant_status == GrantStatus::kPending && !channel_->ReviewsApplicants()));
   sections_.Show("JoinPanel", is_read && (may_join_ || may_ask_again) &&
                                   channel_->review_status == ReviewStatus::kApproved);
   sections_.Show("FuncPanel", is_read && IsMember());
