@@ -257,6 +257,20 @@ TEST_F(ChannelPageTest, ApplicantsMayTakeAWayInThatHasOpenedSince) {
   }
 }
 
+TEST_F(ChannelPageTest, WithoutAQuestionNewcomersIntroduceThemselves) {
+  channel_->is_public = false;
+  for (const auto& [question, request] :
+       {std::pair("", "簡單介紹一下自己"), std::pair("種過什麼？", "回答問題")}) {
+    channel_->join_quiz = question;
+    Show(channel_, /*may_join=*/true);
+    PressJoin();
+    Settle();
+    Do("see=" + std::string(request));
+    Do("click=CancelButton");
+    Settle();
+  }
+}
+
 TEST_F(ChannelPageTest, WhoHasPaidIsAskedForNothingByAChannelThatHasClosedSince) {
   Show(channel_, /*may_join=*/true);
   PressJoin(R"({"id":"7","is_public":0,"auth_type":1,"price":199,"is_unlock":1})");

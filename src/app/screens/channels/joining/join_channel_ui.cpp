@@ -16,6 +16,16 @@
 #include "texts/chat.h"
 
 namespace quorli {
+namespace {
+
+// A channel's password isn't masked: it may be Chinese, and masked fields have no input method.
+int32_t GetRequest(const Channel& channel) {
+  if (channel.auth_type == JoinRule::kPassword) return Text::PasswordToJoin;
+  if (channel.auth_type == JoinRule::kSerial) return Text::SerialToJoin;
+  return channel.join_quiz.empty() ? Text::IntroduceToJoin : Text::AnswerToJoin;
+}
+
+}  // namespace
 
 void JoinChannelUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
@@ -60,12 +70,7 @@ void JoinChannelUI::OnVisibleChanged(bool visible) {
   ShowPicture();
   sections_.Show("LinePanel", !AsksQuestion());
   sections_.Show("AnswerPanel", AsksQuestion());
-  // A channel's password isn't masked: it may be Chinese, and masked fields have no input method.
-  const bool asks_password = channel_->auth_type == JoinRule::kPassword;
-
-  std::string text = GetText(AsksQuestion()  ? Text::AnswerToJoin
-                             : asks_password ? Text::PasswordToJoin
-                                             : Text::SerialToJoin);
+  std::string text = GetText(GetRequest(*channel_));
   if (AsksQuestion() && !channel_->join_quiz.empty()) {
     text += "\n" + GetText(Text::JoinQuestion, MakeLine(channel_->join_quiz, 300));
   }

@@ -31,7 +31,8 @@ std::string DescribePrice(const Channel& channel) {
 std::string DescribeJoinRule(const Channel& channel) {
   if (channel.is_public) return GetText(Text::JoinOpenly);
   if (channel.auth_type == JoinRule::kPassword) return GetText(Text::JoinByPassword);
-  return GetText(channel.auth_type == JoinRule::kSerial ? Text::JoinBySerial : Text::JoinByAnswer);
+  if (channel.auth_type == JoinRule::kSerial) return GetText(Text::JoinBySerial);
+  return GetText(channel.join_quiz.empty() ? Text::JoinByIntroduction : Text::JoinByAnswer);
 }
 
 std::string DescribeMembers(const Channel& channel) {
