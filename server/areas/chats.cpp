@@ -283,28 +283,28 @@ void GetChatByDate(Call& call) {
 }
 
 // Notifies the users who are mentioned or quoted; a manager can mention "all", and others a few.
-// The notice shows the chat's text, so it goes to the room's readers only.
+// The notice shows the chat's text, so it goes to the room's readers only. Each mention stays, but
+// of the answers in a talk only the latest.
 void NotifyMentioned(Call& call) {
   std::vector<std::string> mentioned = SplitText(call.Get("tag_users"), ',');
   const bool manages = ManagerOf(kRoom).Allows(call);
   mentioned.resize(std::min<size_t>(mentioned.size(), manages ? 50 : 10));
-  mentioned.push_back(
-      call.FindText("SELECT sender FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn"));
-  std::erase(mentioned, "");
-  if (mentioned.empty()) return;
+  const std::string quoted =
+      call.FindText("SELECT sender FROM chat WHERE id = :reply_chat_sn AND room_id = :session_sn");
+  if (mentioned.empty() && quoted.empty()) return;
   const bool is_for_all = std::ranges::count(mentioned, "all") && manages;
   const bool is_owner_room = call.Has("SELECT 1 FROM room WHERE id = :session_sn AND type = 1");
-  const Notice notice{
-      .type = is_owner_room ? NoticeType::kOwnerRoomMention : NoticeType::kMention,
-      .text = call.FindText("SELECT display_text FROM chat WHERE id = :_new_id"),
-      .sender = call.asker,
-      .channel = call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
-      .content = call.Get("_new_id"),
-      .subject = call.Get("session_sn")};
+  Notice notice{.type = is_owner_room ? NoticeType::kOwnerRoomMention : NoticeType::kMention,
+                .text = call.FindText("SELECT display_text FROM chat WHERE id = :_new_id"),
+                .sender = call.asker,
+                .channel = call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
+                .content = call.Get("_new_id")};
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM room_member WHERE room_id = :session_sn "
                       "AND may_read AND uid <> asker()")) {
-    if (is_for_all || std::ranges::count(mentioned, uid)) Notify(call, uid, notice);
+    const bool is_mentioned = is_for_all || std::ranges::count(mentioned, uid);
+    notice.subject = is_mentioned ? "" : call.Get("session_sn");
+    if (is_mentioned || uid == quoted) Notify(call, uid, notice);
   }
 }
 

@@ -392,14 +392,16 @@ TEST_F(Channels, OfWhatIsUnreadOnlyTheNewestIsKept) {
   stranger.Call("leaveChannel", {{"channel_sn", closed}});
   EXPECT_THAT(list(owner), IsEmpty()) << "gone with the request";
 
-  const auto mention = [&](const std::string& text) {
-    owner.Call("sendChat", {{"session_sn", room}, {"text", text}, {"tag_users", guest.uid}});
+  const std::string question = TextAt(
+      guest.Call("sendChat", {{"session_sn", room}, {"text", "誰能帶路？"}}), "chat_info/id");
+  const auto answer = [&](const std::string& text) {
+    owner.Call("sendChat", {{"session_sn", room}, {"text", text}, {"reply_chat_sn", question}});
   };
-  for (const char* text : {"喂", "在嗎", "回一下"}) mention(text);
+  for (const char* text : {"喂", "在嗎", "回一下"}) answer(text);
   EXPECT_THAT(list(guest), ElementsAre("「owner」說：回一下"));
   EXPECT_EQ(hear_notices(guests), 1);
   guest.Call("blockUser", {{"target_uid", owner.uid}});
-  mention("最後一次");
+  answer("最後一次");
   EXPECT_EQ(hear_notices(guests), 0);
   EXPECT_THAT(list(guest), IsEmpty());
 }

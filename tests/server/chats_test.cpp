@@ -205,7 +205,16 @@ TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {
   guest.Call("unblockUser", {{"target_uid", stranger.uid}});
   EXPECT_EQ(see(guest), "buh 3");
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
-              ElementsAre("「stranger」說：buh"));
+              ElementsAre("「stranger」說：buh", "「stranger」說：boo"));
+}
+
+TEST_F(Chats, EachMentionIsTold) {
+  const std::string id = TextAt(Send(guest, "誰能帶路？"), "chat_info/id");
+  Send(owner, "問小美", {{"reply_chat_sn", id}});
+  Send(owner, "你來帶", {{"tag_users", guest.uid}});
+  Send(owner, "說好了", {{"tag_users", guest.uid}, {"reply_chat_sn", id}});
+  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+              ElementsAre("「owner」說：說好了", "「owner」說：你來帶", "「owner」說：問小美"));
 }
 
 TEST_F(Chats, WhoeverHasBlockedTheSenderHasNotReadIt) {
