@@ -171,6 +171,7 @@ struct Notice {
   std::string sender = {};
   std::string channel = {};
   std::string content = {};
+  // Or the place where it leads: "room ID", "question BANK ID" or "price".
   std::string redeem_code = {};
   int64_t time = 0;          // now, unless it is given
   std::string subject = {};  // the content, unless it is given

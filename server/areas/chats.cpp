@@ -298,7 +298,8 @@ void NotifyMentioned(Call& call) {
                 .text = call.FindText("SELECT display_text FROM chat WHERE id = :_new_id"),
                 .sender = call.asker,
                 .channel = call.FindText("SELECT channel_id FROM room WHERE id = :session_sn"),
-                .content = call.Get("_new_id")};
+                .content = call.Get("_new_id"),
+                .redeem_code = "room " + call.Get("session_sn")};
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM room_member WHERE room_id = :session_sn "
                       "AND may_read AND uid <> asker()")) {

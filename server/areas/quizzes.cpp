@@ -321,8 +321,9 @@ void SubmitResponse(Call& call) {
       "unixepoch(), 0) ON CONFLICT (quiz_id, uid) DO UPDATE SET "
       "response_ans = excluded.response_ans, reason = excluded.reason, read_flag = 0, "
       "create_time = excluded.create_time");
-  const std::string channel = call.FindText(
-      "SELECT type_id FROM quiz_bank WHERE id = (SELECT bank_id FROM quiz WHERE id = :quiz_id)");
+  const std::string bank = call.FindText("SELECT bank_id FROM quiz WHERE id = :quiz_id");
+  call.Set("_bank", bank);
+  const std::string channel = call.FindText("SELECT type_id FROM quiz_bank WHERE id = :_bank");
   const std::string question = call.FindText("SELECT text FROM quiz WHERE id = :quiz_id");
   call.Set("_channel", channel);
   // Any of them may have written it.
@@ -332,6 +333,7 @@ void SubmitResponse(Call& call) {
            {.text = "對題目有疑問：" + ToPlainText(EscapeHtml(question), 120),
             .sender = call.asker,
             .channel = channel,
+            .redeem_code = "question " + bank + " " + call.Get("quiz_id"),
             .subject = call.Get("quiz_id")});
   }
 }

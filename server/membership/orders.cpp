@@ -330,6 +330,7 @@ void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay
            {.type = NoticeType::kDecision,
             .text = "這個社群開始收費了：" + terms + "，付費以後可以繼續看全部內容。",
             .channel = channel,
+            .redeem_code = "price",
             .subject = "price"});
   }
 }

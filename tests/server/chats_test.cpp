@@ -213,8 +213,10 @@ TEST_F(Chats, EachMentionIsTold) {
   Send(owner, "問小美", {{"reply_chat_sn", id}});
   Send(owner, "你來帶", {{"tag_users", guest.uid}});
   Send(owner, "說好了", {{"tag_users", guest.uid}, {"reply_chat_sn", id}});
-  EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "text"),
+  const DocNode notices = guest.Call("getNotificationList");
+  EXPECT_THAT(TextsOf(notices, "list", "text"),
               ElementsAre("「owner」說：說好了", "「owner」說：你來帶", "「owner」說：問小美"));
+  EXPECT_EQ(TextAt(notices, "list/redeem_code"), "room " + room);
 }
 
 TEST_F(Chats, WhoeverHasBlockedTheSenderHasNotReadIt) {

@@ -40,8 +40,9 @@ TEST_F(Quizzes, AreWrittenAndAnswered) {
               ElementsAre("1", "2"));
 
   guest.Call("submitQuizResponse", {{"quiz_id", quiz}, {"response_ans", "2"}, {"reason", "數過"}});
-  EXPECT_THAT(TextsOf(owner.Call("getNotificationList"), "list", "text"),
-              ElementsAre("對題目有疑問：1 + 1 = ?"));
+  const DocNode notices = owner.Call("getNotificationList");
+  EXPECT_THAT(TextsOf(notices, "list", "text"), ElementsAre("對題目有疑問：1 + 1 = ?"));
+  EXPECT_EQ(TextAt(notices, "list/redeem_code"), "question " + bank + " " + quiz);
   owner.Call("submitQuizResponse", {{"quiz_id", quiz}, {"response_ans", "1"}, {"reason", "猜的"}});
   const Fields of_quiz{{"bank_id", bank}, {"quiz_id", quiz}};
   EXPECT_THAT(TextsOf(guest.Call("getQuizResponse", of_quiz), "response_list", "reason"),

@@ -5,6 +5,7 @@
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/calls/people_calls.h"
+#include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/item.h"
 #include "app/core/refusal_text.h"
@@ -12,7 +13,10 @@
 #include "app/screens/channels/joining/search_channel_ui.h"
 #include "app/screens/channels/members/review_joiner_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/quizzes/editor/quiz_response_list_ui.h"
+#include "app/screens/shop/purchase_ui.h"
 #include "app/screens/shop/subscribe_list_ui.h"
+#include "kit/base/string_list.h"
 #include "texts/notifications.h"
 
 namespace quorli {
@@ -37,6 +41,13 @@ ScreenText DescribeRefusal(const Reply& reply, bool redeem) {
   return ExplainFailure(reply, redeem ? Text::NotRedeemed : Text::CodeNotFound);
 }
 
+// Where it leads, unless that follows from its type: "room ID", "question BANK ID" or "price".
+std::vector<std::string> GetTarget(const Notification& notification) {
+  std::vector<std::string> words = SplitText(notification.redeem_code, ' ');
+  words.resize(3);
+  return words;
+}
+
 }  // namespace
 
 RefPtr<ChatSession> FindRoomOf(const Notification& notification) {
@@ -44,6 +55,9 @@ RefPtr<ChatSession> FindRoomOf(const Notification& notification) {
   const RefPtr<Channel> channel = store.channels.FindById(notification.channel_id);
   switch (notification.GetKind()) {
     case NotificationType::kMention:
+      if (const auto target = GetTarget(notification); target[0] == "room") {
+        return store.chat_sessions.FindById(target[1]);
+      }
       return store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
     case NotificationType::kOwnerRoomChat:
     case NotificationType::kOwnerRoomMention:
@@ -93,21 +107,44 @@ void NotificationActions::OpenInChannel(const RefPtr<Notification>& notification
                                         const RefPtr<Channel>& channel) {
   switch (notification->GetKind()) {
     case NotificationType::kContent:
-      return OpenPost(*notification, channel);
+      return OpenContent(*notification, channel);
     case NotificationType::kJoinRequest:
       return Review(notification, channel);
     case NotificationType::kMention:
     case NotificationType::kOwnerRoomChat:
     case NotificationType::kOwnerRoomMention:
-      return OpenRoom(*notification, channel);
+      return OpenRoom(*notification, channel, FindRoomOf(*notification));
     default:
       return;
   }
 }
 
-void NotificationActions::OpenRoom(const Notification& notification,
-                                   const RefPtr<Channel>& channel) {
-  const RefPtr<ChatSession> session = FindRoomOf(notification);
+void NotificationActions::OpenContent(const Notification& notification,
+                                      const RefPtr<Channel>& channel) {
+  const std::vector<std::string> target = GetTarget(notification);
+  if (target[0] == "room") {
+    OpenRoom(notification, channel, GetGameCenter()->chat_sessions.FindById(target[1]));
+  } else if (target[0] == "question") {
+    OpenResponses(target[1], target[2]);
+  } else if (target[0] == "price" && channel->NeedsPayment()) {
+    purchase_->SetChannel(channel);
+    screen_.ShowDialog(*purchase_);
+  } else {
+    OpenPost(notification, channel);
+  }
+}
+
+// What others have said about a question.
+void NotificationActions::OpenResponses(const std::string& bank_id, const std::string& quiz_id) {
+  screen_.Await(getQuizResponse(*GetGameCenter(), bank_id, quiz_id), [=, this](const Reply& reply) {
+    if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
+    responses_->SetQuiz(bank_id, quiz_id);
+    screen_.SlideOutTo(*responses_);
+  });
+}
+
+void NotificationActions::OpenRoom(const Notification& notification, const RefPtr<Channel>& channel,
+                                   const RefPtr<ChatSession>& session) {
   if (!session) return screen_.ShowNotice(Text::RoomIsGone);
 
   auto* const opener = dynamic_cast<ChatSessionUI*>(screen_.GetParentScreen());

@@ -10,6 +10,8 @@
 namespace quorli {
 
 class BoardUI;
+class PurchaseUI;
+class QuizResponseListUI;
 class ReviewJoinerUI;
 class SubscribeListUI;
 
@@ -27,7 +29,10 @@ class NotificationActions {
  private:
   void FindChannel(const RefPtr<Notification>& notification);
   void OpenInChannel(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
-  void OpenRoom(const Notification& notification, const RefPtr<Channel>& channel);
+  void OpenContent(const Notification& notification, const RefPtr<Channel>& channel);
+  void OpenResponses(const std::string& bank_id, const std::string& quiz_id);
+  void OpenRoom(const Notification& notification, const RefPtr<Channel>& channel,
+                const RefPtr<ChatSession>& session);
   void OpenPost(const Notification& notification, const RefPtr<Channel>& channel);
   void Review(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
   void OfferJoining(const Notification& notification);
@@ -41,6 +46,8 @@ class NotificationActions {
   LazyScreen<BoardUI> board_{screen_};
   LazyScreen<ReviewJoinerUI> review_{screen_};
   LazyScreen<SubscribeListUI> subscriptions_{screen_};
+  LazyScreen<QuizResponseListUI> responses_{screen_};
+  LazyScreen<PurchaseUI> purchase_{screen_};
 };
 
 }  // namespace quorli

@@ -132,6 +132,32 @@ TEST_F(NotificationListTest, APrivateMessageLeadsToWhoHasWrittenIt) {
   }
 }
 
+TEST_F(NotificationListTest, NewsLeadToWhatTheyAreAbout) {
+  const auto room = MakeRef<ChatSession>();
+  room->id = "lesson";
+  room->channel_id = "7";
+  room->type = SessionType::kScheduleRoom;
+  store_.chat_sessions.Add(room);
+  Show(R"({"id":"1","type":15,"name":"Report","channel_id":"7","content_id":"5",
+       "redeem_code":"room lesson"},
+          {"id":"2","type":1,"name":"Doubt","channel_id":"7","redeem_code":"question b q"},
+          {"id":"3","type":15,"name":"Price","channel_id":"7","redeem_code":"price"})");
+  channel_->price = 99;
+  channel_->creator = "2";
+  Click("Report");
+  EXPECT_EQ(Sent("getChatList", "session_sn"), "lesson");
+  stage_.manager().PostEvent(UIEventId::kBackRequested);
+  Settle();
+  Click("Doubt");
+  EXPECT_EQ(Sent("getQuizResponse", "quiz_id"), "q");
+  Answer("getQuizResponse", R"("response_list":[{"uid":"5","reason":"two answers fit"}])");
+  Do("see=two answers fit");
+  stage_.manager().PostEvent(UIEventId::kBackRequested);
+  Settle();
+  Click("Price");
+  Do("see=99");
+}
+
 TEST_F(NotificationListTest, AsksOnceForWhatCameBeforeTheOldest) {
   Show(R"({"id":"1","status":1,"name":"Mei"})");
   Do("hover=300,300");
