@@ -187,6 +187,17 @@ void NotifyMembers(Work& work, const std::string& channel, const Notice& notice)
 void RemoveJoinNotices(Work& work, const std::string& channel, const std::string& applicant);
 void NotifyManagers(Work& work, const std::string& channel, const Notice& notice);
 
+// What somebody has written, and the request reports for the reason in its "type".
+struct ReportedContent {
+  std::string id = {};
+  std::string author = {};
+  std::string channel = {};
+  std::string text = {};  // plain
+  std::string room = {};  // of a chat
+  bool is_private = false;
+};
+void Report(Call& call, const ReportedContent& content);
+
 // Refusals of submitChannel and submitSchedule: a name that isn't acceptable, and a price without
 // payee data.
 inline constexpr int kBadName = 910, kNoPayee = 942;

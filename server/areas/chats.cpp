@@ -437,7 +437,16 @@ void ShareChat(Call& call) {
 }
 
 void ReportChat(Call& call) {
-  call.Change("REPLACE INTO report VALUES (:chat_sn, asker(), @type, unixepoch())");
+  const auto find = [&](const char* what) {
+    return call.FindText(std::string("SELECT ") + what +
+                         " FROM chat JOIN room r ON r.id = room_id WHERE chat.id = :chat_sn");
+  };
+  Report(call, {.id = call.Get("chat_sn"),
+                .author = find("sender"),
+                .channel = find("channel_id"),
+                .text = find("display_text"),
+                .room = find("room_id"),
+                .is_private = find("r.type") == "1"});
 }
 
 void SetPinnedChat(Call& call) {

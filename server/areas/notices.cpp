@@ -1,5 +1,8 @@
+#include <algorithm>
+
 #include "app/backend/records/schedule_fields.h"
 #include "server/areas/areas.h"
+#include "server/mailer.h"
 #include "server/net/relay_server.h"
 
 namespace quorli {
@@ -125,6 +128,45 @@ void NotifyManagers(Work& work, const std::string& channel, const Notice& notice
   const std::vector<std::string> managers = work.database.FindTexts(
       "SELECT uid FROM standing WHERE channel_id = :channel AND manages", {{"channel", channel}});
   for (const std::string& uid : managers) Notify(work, uid, notice);
+}
+
+// It goes to those who can act on it: the managers, or the owner alone when it is about a manager
+// or something private. Nobody hears of one about themselves. When nobody else is left, the people
+// who run this server do.
+void Report(Call& call, const ReportedContent& content) {
+  constexpr const char* kReasons[] = {"廣告或洗版", "騷擾或霸凌", "暴力內容",
+                                      "成人內容",   "不實資訊",   "其他原因"};
+  const int64_t reason = std::clamp<int64_t>(call.GetNumber("type"), 1, std::ssize(kReasons));
+  call.Set("_reported", content.id);
+  call.Set("_author", content.author);
+  call.Set("_channel", content.channel);
+  call.Set("_is_private", content.is_private ? "1" : "0");
+  call.Change("REPLACE INTO report VALUES (:_reported, asker(), @type, unixepoch())");
+  const std::string text =
+      "有人檢舉" +
+      call.FindText(
+          "SELECT quoted(coalesce((SELECT name FROM channel_person WHERE channel_id = :_channel "
+          "AND uid = :_author), (SELECT name FROM channel WHERE id = :_author), ''))") +
+      (content.room.empty() ? "的貼文（" : "的訊息（") + kReasons[reason - 1] + "）" +
+      (content.text.empty() ? "" : "：" + content.text);
+  const std::vector<std::string> receivers = call.FindTexts(
+      "SELECT uid FROM standing WHERE channel_id = :_channel AND manages "
+      "AND uid NOT IN (:_author, asker()) AND (owns OR NOT (@_is_private OR EXISTS (SELECT 1 "
+      "FROM standing WHERE channel_id = :_channel AND uid = :_author AND manages)))");
+  for (const std::string& uid : receivers) {
+    Notify(call, uid,
+           {.type = NoticeType::kDecision,
+            .text = text,
+            .channel = content.channel,
+            .content = content.id,
+            .redeem_code = content.room.empty() ? "" : "room " + content.room});
+  }
+  if (!receivers.empty()) return;
+  const std::string letter = "From: " + call.asker + "\nabout: " + content.author +
+                             "\nchannel: " + content.channel + "\nid: " + content.id + "\n\n" +
+                             text;
+  call.after_commit.push_back(
+      [&mailer = call.services.mailer, letter] { mailer.SendToService(letter); });
 }
 
 void NotifyMembers(Work& work, const std::string& channel, const Notice& notice) {

@@ -1,5 +1,6 @@
 #include "app/backend/records/post_fields.h"
 #include "server/areas/areas.h"
+#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -202,7 +203,13 @@ constexpr CallEntry kCalls[] = {
      [](Call& call) { Like(call, "my_post", call.Get("post_sn")); }},
     {"reportPost", Caller::kSigned, VisitorOf(kPost),
      [](Call& call) {
-       call.Change("REPLACE INTO report VALUES (:post_sn, asker(), @type, unixepoch())");
+       const auto find = [&](const char* what) {
+         return call.FindText(std::string("SELECT ") + what + " FROM post WHERE id = :post_sn");
+       };
+       Report(call, {.id = call.Get("post_sn"),
+                     .author = find("poster"),
+                     .channel = find("channel_id"),
+                     .text = ToPlainText(find("text"), 300)});
      }},
     {"bookmarkPost", Caller::kSigned, ManagerOf(kPost),
      [](Call& call) {

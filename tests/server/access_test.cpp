@@ -7,6 +7,7 @@
 
 #include "kit/base/documents/json.h"
 #include "kit/base/string_list.h"
+#include "messenger/relay_type.h"
 #include "tests/server/channel_fixture.h"
 #include "tests/support/paths.h"
 
@@ -416,7 +417,7 @@ class WhoMayNotSpeak : public AccessRules {
     ASSERT_TRUE(connection.LogIn(silent));
     std::string body = "<chat><id>" + own_chat + "</id><method>6</method><emoji_id>1</emoji_id>";
     for (const auto& [field, id] : ids) body += "<" + field + ">" + id + "</" + field + ">";
-    for (int type = 0; type < 16; ++type) {
+    for (int type = 0; type <= static_cast<int>(RelayType::kPosts); ++type) {
       if (exceptions.contains(type)) continue;
       SCOPED_TRACE(type);
       connection.Say(room, type, body + "</chat>");
@@ -435,11 +436,11 @@ TEST_F(WhoMayNotSpeak, ReachesNobody) {
   Manage("handleChannelMember", people[kUnpaid], {"method", "3"});
   ASSERT_TRUE(manager.LogIn(people[kManager]) && owners.LogIn(owner) &&
               holders.LogIn(people[kTicketHolder]));
-  // Everybody may read, learn, ask to be let in, go by another name, take back their own words, and
-  // go.
+  // Everybody may read, learn, ask to be let in, go by another name, take back their own words,
+  // report those of others, and go.
   const std::string kAllowed =
-      "setLastReadChat modifyUserData joinChannel removeTopic removeChat leaveChannel "
-      "deleteAccount";
+      "setLastReadChat modifyUserData joinChannel removeTopic removeChat reportChat reportPost "
+      "leaveChannel deleteAccount";
   const std::set<int> kReading{6, 7, 11};
   const auto expect_unnoticed = [&](Standing silent) {
     SCOPED_TRACE(kStandingNames[silent]);

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -217,6 +218,46 @@ TEST_F(Chats, EachMentionIsTold) {
   EXPECT_THAT(TextsOf(notices, "list", "text"),
               ElementsAre("「owner」說：說好了", "「owner」說：你來帶", "「owner」說：問小美"));
   EXPECT_EQ(TextAt(notices, "list/redeem_code"), "room " + room);
+}
+
+TEST_F(Chats, AReportReachesWhoeverCanActOnIt) {
+  const TestClient manager = TestClient::Register(server, "manager@example.com");
+  for (const TestClient& member : {manager, stranger}) {
+    member.Call("joinChannel", {{"channel_sn", channel}});
+  }
+  owner.Call("handleChannelMember",
+             {{"channel_sn", channel}, {"target_uid", manager.uid}, {"method", "4"}});
+  const std::string in_private =
+      TextAt(guest.Call("joinChat", {{"channel_sn", channel}, {"type", "1"}}), "session/id");
+  // Returns who hears of a report: "o"wner, "m"anager, the guest who has made it, the "s"ervice.
+  const auto report = [&](const TestClient& author, const std::string& place) {
+    const std::string text = "賣手錶 " + author.uid + place;
+    const DocNode sent = author.Call("sendChat", {{"session_sn", place}, {"text", text}});
+    const std::string id = TextAt(sent, "chat_info/id");
+    EXPECT_EQ(StateOf(guest.Call("reportChat", {{"chat_sn", id}, {"type", "1"}})), 1);
+    std::string receivers;
+    for (const auto& [client, letter] : std::initializer_list<std::pair<const TestClient*, char>>{
+             {&owner, 'o'}, {&manager, 'm'}, {&guest, 'g'}, {&stranger, '?'}}) {
+      const DocNode notices = client->Call("getNotificationList");
+      const bool is_told = TextAt(notices, "list/content_id") == id;
+      if (!is_told) continue;
+      receivers += letter;
+      EXPECT_THAT(TextAt(notices, "list/text"), AllOf(HasSubstr("廣告或洗版"), HasSubstr(text),
+                                                      testing::Not(HasSubstr("guest"))));
+      EXPECT_EQ(TextAt(notices, "list/redeem_code"), "room " + place);
+    }
+    for (const auto& file : std::filesystem::directory_iterator(server.folder() / "outbox")) {
+      const std::string name = file.path().filename();
+      const bool is_letter = name.find("letter") != name.npos;
+      const std::string letter = server.folder().Read("outbox/" + name);
+      if (is_letter && letter.find(text) != letter.npos) receivers += 's';
+    }
+    return receivers;
+  };
+  EXPECT_EQ(report(stranger, room), "om");
+  EXPECT_EQ(report(manager, room), "o");
+  EXPECT_EQ(report(owner, room), "s");
+  EXPECT_EQ(report(owner, in_private), "s");
 }
 
 TEST_F(Chats, WhoeverHasBlockedTheSenderHasNotReadIt) {

@@ -70,7 +70,7 @@ TEST_F(Community, AnswersCarryWholeRecords) {
 
   ExpectWhole<Chat>(you.Call("getChatList", {{"session_sn", FindRoom(you, "存股小島")}}),
                     "chat_list", {"reply_post"});
-  ExpectWhole<Post>(you.Call("getPostList"), "post_list");
+  ExpectWhole<Post>(you.Call("getPostList"), "post_list", {"parts"});
   ExpectWhole<VoteEvent>(you.Call("getVoteEventList"), "list", {"start_time", "end_time"});
   ExpectWhole<Schedule>(you.Call("getScheduleList"), "list",
                         {"play_url", "upload_url", "upload_key", "account", "passwd", "book_time"});
