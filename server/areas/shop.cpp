@@ -64,9 +64,11 @@ CREATE TABLE IF NOT EXISTS payee (
 )sql";
 
 constexpr char kViews[] = R"sql(
--- While somebody is blocked, what they have paid for can't be used.
+-- While somebody is blocked, what they have paid for can't be used. What renews itself costs what the
+-- next month will.
 CREATE TEMP VIEW my_subscription AS
-SELECT s.id, s.channel_id, s.start_time, s.end_time, s.type, s.cost, s.auto_renewal,
+SELECT s.id, s.channel_id, s.start_time, s.end_time, s.type, s.auto_renewal,
+  iif(s.auto_renewal, min(s.cost, c.price), s.cost) AS cost,
   iif(EXISTS (SELECT 1 FROM channel_block WHERE channel_id = s.channel_id AND uid = s.uid),
     SubscriptionStatus::kClosed, s.status) AS status,
   c.name AS channel_name, c.image AS image_url

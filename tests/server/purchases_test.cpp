@@ -343,9 +343,7 @@ TEST_F(Purchases, WhoBuysPaysWhatThePageShowed) {
     owner.Call("submitChannel",
                {{"channel_sn", paid}, {"name", "讀書小島"}, {"is_public", "1"}, {"price", "199"}});
   }
-  owner.Call("submitChannel",
-             {{"channel_sn", paid}, {"name", "讀書小島"}, {"is_public", "1"}, {"price", "80"}});
-  EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), "199") << "every month";
+  EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), "199");
   EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/auto_renewal"), "1");
   EXPECT_EQ(TextAt(guest.Call("getScheduleTicketList"), "list/cost"), "199");
 }
@@ -554,6 +552,7 @@ TEST_F(Purchases, EachMonthCostsTheLowerOfTheOldPriceAndTheNewOne) {
   const auto expect_next_month = [&](const char* price, const char* cost) {
     const Fields change{{"channel_sn", paid}, {"name", "x"}, {"price", price}, {"pay_type", "1"}};
     EXPECT_EQ(StateOf(owner.Call("submitChannel", change)), 1);
+    EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), cost) << "known before";
     server.Query("UPDATE subscription SET end_time = unixepoch() - 1");
     EXPECT_EQ(TextAt(guest.Call("getSubscribeList"), "list/cost"), cost) << price;
   };
