@@ -20,11 +20,16 @@ void ClassDoor::OpenForHost(const RefPtr<Channel>& channel, const RefPtr<Schedul
 
 void ClassDoor::OpenById(const std::string& schedule_id) {
   screen_.Await(getSchedule(*GetGameCenter(), schedule_id), [=, this](const Reply& reply) {
-    const RefPtr<Schedule> schedule = GetGameCenter()->schedules.FindById(schedule_id);
-    if (!schedule || !schedule->channel) {
-      return screen_.ShowNotice(reply.answered() ? Text::ClassIsGone : Text::Offline);
+    const GameCenter& store = *GetGameCenter();
+    const RefPtr<Schedule> schedule = store.schedules.FindById(schedule_id);
+    if (schedule && schedule->channel) return Open(schedule->channel, schedule);
+    if (!reply.answered()) return screen_.ShowNotice(Text::Offline);
+    // A class with tickets is there, but a private channel keeps it from those who aren't in.
+    for (const RefPtr<ScheduleTicket>& ticket : store.schedule_tickets) {
+      if (ticket->schedule_id != schedule_id) continue;
+      return screen_.Tell(GetText(Text::JoinForFreeTicket, ticket->channel_name));
     }
-    Open(schedule->channel, schedule);
+    screen_.ShowNotice(Text::ClassIsGone);
   });
 }
 

@@ -12,6 +12,21 @@
 #include "texts/classes.h"
 
 namespace quorli {
+namespace {
+
+// The server tells whoever is blocked nothing of the class, but the ticket knows what was paid for.
+RefPtr<Schedule> FindClass(const ScheduleTicket& ticket) {
+  if (const auto known = GetGameCenter()->schedules.FindById(ticket.schedule_id)) return known;
+  const auto schedule = MakeRef<Schedule>();
+  schedule->id = ticket.schedule_id;
+  schedule->channel_id = ticket.channel_id;
+  schedule->name = ticket.schedule_name;
+  schedule->start_time = ticket.start_time;
+  schedule->price = ticket.cost;
+  return schedule;
+}
+
+}  // namespace
 
 TicketItem::TicketItem(RefPtr<Schedule> its_schedule, RefPtr<ScheduleTicket> its_ticket)
     : schedule(std::move(its_schedule)), ticket(std::move(its_ticket)), name(schedule->name) {
@@ -72,8 +87,8 @@ void ScheduleTicketListUI::FillItems() {
   const GameCenter& store = *GetGameCenter();
   std::set<std::string> with_ticket;
   for (const RefPtr<ScheduleTicket>& ticket : store.schedule_tickets) {
-    const RefPtr<Schedule> schedule = store.schedules.FindById(ticket->schedule_id);
-    if (!schedule || !ticket->CountsFor(*schedule) || !IsListed(*schedule)) continue;
+    const RefPtr<Schedule> schedule = FindClass(*ticket);
+    if (!ticket->CountsFor(*schedule) || !IsListed(*schedule)) continue;
     AddItem(schedule, ticket);
     with_ticket.insert(schedule->id);
   }

@@ -13,7 +13,9 @@ class TicketItem : public ItemInfo {
   // The ticket may be null.
   TicketItem(RefPtr<Schedule> schedule, RefPtr<ScheduleTicket> ticket);
 
-  const RefCountable* GetRecord() const override { return schedule.get(); }
+  const RefCountable* GetRecord() const override {
+    return ticket ? static_cast<const RefCountable*>(ticket.get()) : schedule.get();
+  }
   bool IsExpired() const { return ticket && ticket->IsExpired(*schedule); }
   bool CanBePlayed() const { return !IsExpired() && !schedule->GetPlaybackUrl().empty(); }
 

@@ -139,16 +139,14 @@ TEST_F(MemberListTest, OnlyTheOwnerPutsOutWhoHasPaid) {
   EXPECT_TRUE(may_remove("Kai"));
 
   channel_->creator = store_.GetUid();
-  for (const auto& [name, has_paid] : {std::pair("Mei", true), {"Kai", false}}) {
-    Click(name);
-    Click(GetText(Text::RemoveMember));
-    ReadMessage();
-    Answer("handleChannelMember");
-    Answer("searchUsers", members);
-    stage_.Wait(2);
-    EXPECT_EQ(ReadMessage().find("付過費") != std::string::npos, has_paid) << "their time is lost";
-    Answer("channelBlockUser");
-  }
+  Click("Mei");
+  Click(GetText(Text::RemoveMember));
+  ReadMessage();
+  Answer("handleChannelMember");
+  Answer("searchUsers", members);
+  stage_.Wait(2);
+  EXPECT_THAT(ReadMessage(), testing::HasSubstr("封鎖期間都不能用")) << "whatever was paid";
+  Answer("channelBlockUser");
 }
 
 TEST_F(MemberListTest, ARequestStaysOpenWhileItsMakerMayNotComeIn) {

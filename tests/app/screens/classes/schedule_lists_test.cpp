@@ -1,5 +1,6 @@
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/screens/classes/schedule_captions.h"
 #include "app/screens/classes/schedule_list_ui.h"
 #include "app/screens/classes/schedule_ticket_list_ui.h"
 #include "tests/app/screens/classes/class_fixture.h"
@@ -87,6 +88,27 @@ TEST_F(ScheduleListsTest, TicketsOpenTheirClassUnlessTheyHaveExpired) {
   Answer("getSchedule");
   stage_.Wait(1);
   EXPECT_TRUE(FindShown("ScheduleEditUI"));
+}
+
+TEST_F(ScheduleListsTest, WhatWasPaidForIsListedAlsoWhenTheServerTellsNothingOfTheClass) {
+  for (const auto& [name, status] :
+       {std::pair("付過的課", TicketStatus::kPaid), {"沒付的課", TicketStatus::kUnpaid}}) {
+    const auto ticket = MakeRef<ScheduleTicket>();
+    ticket->id = ticket->schedule_id = ticket->schedule_name = name;
+    ticket->channel_name = "別的社群";
+    ticket->start_time = AddSeconds(LocalTimeNow(), 3600);
+    ticket->cost = 500;
+    ticket->status = status;
+    store_.schedule_tickets.Add(ticket);
+  }
+  Open<ScheduleTicketListUI>();
+  for (const std::string& text : {std::string("付過的課"), std::string("別的社群"),
+                                  FormatScheduleMoment(store_.schedule_tickets.At(0)->start_time)})
+    EXPECT_TRUE(Sees(text)) << text;
+  EXPECT_FALSE(Sees("沒付的課")) << "an order";
+  Click("付過的課");
+  Answer("getSchedule", R"("state":10)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::JoinForFreeTicket, "別的社群"));
 }
 
 TEST_F(ScheduleListsTest, AManagerSeesTheClassesThatWereHeldOnce) {

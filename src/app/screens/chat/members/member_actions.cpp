@@ -92,9 +92,7 @@ void MemberActions::Apply(const RefPtr<Channel>& channel, const RefPtr<Subscribe
 
 void MemberActions::OfferBlocking(const RefPtr<Channel>& channel,
                                   const RefPtr<Subscriber>& member) {
-  const ScreenText question =
-      member->is_unlock ? Text::AskBlockPaidMember : Text::AskBlockRemovedMember;
-  screen_.ConfirmLoss(question, [=, this] {
+  screen_.ConfirmLoss(Text::AskBlockRemovedMember, [=, this] {
     screen_.Await(channelBlockUser(*GetGameCenter(), *channel, member->uid),
                   [this](const Reply& reply) {
                     screen_.ShowNotice(DescribeOutcome(reply, Text::PersonBlocked, Text::NotDone));
