@@ -28,12 +28,6 @@ std::tm AddDays(const std::tm& time, int days) {
   return MakeDay(time.tm_year, time.tm_mon, time.tm_mday + days);
 }
 
-// A week that has only just begun has nothing to show yet.
-std::tm GetFirstSunday(const std::tm& now) {
-  const int weekday = AddDays(now, 0).tm_wday;
-  return AddDays(now, weekday == 0 ? -kWeeks * kWeek : -weekday - (kWeeks - 1) * kWeek);
-}
-
 std::vector<SummaryChart::Column> MakeColumns(SummaryGroup group, const std::tm& now) {
   std::vector<SummaryChart::Column> columns;
   if (group == SummaryGroup::kMonth) {
@@ -44,7 +38,8 @@ std::vector<SummaryChart::Column> MakeColumns(SummaryGroup group, const std::tm&
     return columns;
   }
   const bool is_weekly = group == SummaryGroup::kWeek;
-  const std::tm first = is_weekly ? GetFirstSunday(now) : AddDays(now, -kDays);
+  const std::tm first =
+      AddDays(now, is_weekly ? -AddDays(now, 0).tm_wday - (kWeeks - 1) * kWeek : 1 - kDays);
   for (int i = 0; i < (is_weekly ? kWeeks : kDays); ++i) {
     const std::tm start = AddDays(first, is_weekly ? i * kWeek : i);
     columns.push_back(
@@ -96,10 +91,7 @@ SummaryChart::SummaryChart(const SubscribeSummaryReport& report, const std::tm& 
 }
 
 SummaryRange GetSummaryRange(SummaryGroup group, const std::tm& now) {
-  const std::tm today = AddDays(now, 0);
-  if (group == SummaryGroup::kDay) return {AddDays(today, -kDays), today};
-  if (group == SummaryGroup::kMonth) return {MakeDay(now.tm_year - 1, now.tm_mon + 1, 1), today};
-  return {AddDays(GetFirstSunday(today), today.tm_wday == 0 ? 0 : 1), today};
+  return {MakeColumns(group, now).front().start, AddDays(now, 0)};
 }
 
 }  // namespace quorli
