@@ -32,6 +32,11 @@ class ScheduleEditTest : public ClassTest {
     stage_.Wait(1);
     Click("SubmitButton");
   }
+  void MoveByAWeek() {
+    Click("StartDateButton");
+    Do("key=down");
+    Click("OkButton");
+  }
   // Before a change is sent. The page has asked as well.
   void AnswerClass(const std::string& members = "") {
     while (IsWaiting("getSchedule")) Answer("getSchedule", members);
@@ -162,23 +167,26 @@ TEST_F(ScheduleEditTest, BackLeadsFromTheFormToTheClass) {
   EXPECT_EQ(GetActions(), "PrepareStart");
 }
 
-TEST_F(ScheduleEditTest, ADeadlineAtTheStartMovesWithItAndNoClassIsMovedBehindItsDeadline) {
-  const auto move_by_a_week = [&] {
-    Click("StartDateButton");
-    Do("key=down");
-    Click("OkButton");
-  };
+TEST_F(ScheduleEditTest, ANewClassIsSoldUntilItBeginsWheneverThatIs) {
   BecomeOwner();
-  OpenClass(nullptr);
-  for (const char* field : {"Name", "Speaker", "Theme", "Desc"}) Fill(field, "散文");
-  move_by_a_week();
-  Submit();
-  EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
-  EXPECT_EQ(GetSent("submitSchedule", "book_time"), GetSent("submitSchedule", "start_time"));
-  Answer("submitSchedule");
-  ReadMessage();
-  stage_.Wait(1);
+  for (const char* price : {"0", "199"}) {
+    OpenClass(nullptr);
+    for (const char* field : {"Name", "Speaker", "Theme", "Desc"}) Fill(field, "散文入門班");
+    Fill("Price", price);
+    MoveByAWeek();
+    Submit();
+    const bool is_free = GetSent("submitSchedule", "price") != "199";
+    if (is_free) EXPECT_EQ(ReadMessage(), GetText(Text::AskFreeClass));
+    EXPECT_EQ(GetSent("submitSchedule", "book_time") == GetSent("submitSchedule", "start_time"),
+              !is_free);
+    Answer("submitSchedule");
+    ReadMessage();
+    stage_.Wait(1);
+  }
+}
 
+TEST_F(ScheduleEditTest, NoClassIsMovedBehindItsDeadline) {
+  BecomeOwner();
   class_->book_time = AddSeconds(LocalTimeNow(), -3600);
   class_->name = "散文入門班";
   class_->price = 199;
@@ -189,7 +197,7 @@ TEST_F(ScheduleEditTest, ADeadlineAtTheStartMovesWithItAndNoClassIsMovedBehindIt
   Answer("submitSchedule");
   ReadMessage();
   editor().SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kEdit));
-  move_by_a_week();
+  MoveByAWeek();
   Submit();
   EXPECT_EQ(ReadMessage(), GetText(Text::ClassDeadlineIsOver));
 }

@@ -13,7 +13,10 @@ void NumberField::Bind(KW_Edit& edit, std::function<int(int typed)> limit) {
   edit_ = &edit;
   limit_ = std::move(limit);
   SetUpNumberField(edit);
-  edit.on_text_changed = [this] { is_edited_ = true; };
+  edit.on_text_changed = [this] {
+    is_edited_ = true;
+    if (on_changed) on_changed();
+  };
 }
 
 void NumberField::SetValue(int value) {

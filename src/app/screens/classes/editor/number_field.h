@@ -12,6 +12,7 @@ class NumberField {
  public:
   // For BindControls.
   void Bind(KW_Edit& edit, std::function<int(int typed)> limit);
+  std::function<void()> on_changed;
 
   void SetValue(int value);
   int GetValue() const;

@@ -39,7 +39,6 @@ Schedule MakeNewSchedule() {
   Schedule schedule;
   schedule.start_time = AddSeconds(LocalTimeNow(), 3600);
   schedule.start_time.tm_min = schedule.start_time.tm_sec = 0;
-  schedule.book_time = schedule.start_time;
   schedule.est_hours = kScheduleDefaultHours;
   return schedule;
 }

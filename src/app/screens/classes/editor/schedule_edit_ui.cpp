@@ -1,6 +1,7 @@
 #include "app/screens/classes/editor/schedule_edit_ui.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
@@ -39,6 +40,7 @@ void ScheduleEditUI::BindControls(ContextObjects& context) {
              [this](const std::tm& deadline) { SetDeadline(deadline); });
   price_.Bind(*Require<KW_Edit>("PriceEdit"),
               [](int price) { return price > 0 ? std::max(price, kLowestPrice) : 0; });
+  price_.on_changed = [this] { OnPriceChanged(); };
   valid_days_.Bind(*Require<KW_Edit>("DaysEdit"), [](int days) { return std::max(days, 0); });
   auto* const description = Require<KW_RichEdit>("DescEdit");
   description->on_text_changed = [=, this] { FitEditToText(*description); };
@@ -108,6 +110,17 @@ void ScheduleEditUI::ShowForm(const Schedule& schedule) {
 void ScheduleEditUI::OnDeadlineChosen() {
   sections().Show("SignupTimePanel", deadline_.selected() == kWithDeadline);
   SetDeadline(IsTimeSet(book_time_) ? book_time_ : start_time());
+}
+
+// A new class can be bought until it begins, unless its teacher chooses something else.
+void ScheduleEditUI::OnPriceChanged() {
+  const bool is_free = price_.GetValue() == 0;
+  if (std::exchange(is_free_, is_free) == is_free || schedule()) return;
+  if (!is_free) {
+    deadline_.Select(kWithDeadline);
+  } else if (IsSameTime(book_time_, start_time())) {
+    deadline_.Select(kWithoutDeadline);
+  }
 }
 
 void ScheduleEditUI::SetDeadline(const std::tm& deadline) {

@@ -28,6 +28,7 @@ class ScheduleEditUI final : public ScheduleEditBase {
   void SetStart(const std::tm& start) override;
   void SetDeadline(const std::tm& deadline);
   void OnDeadlineChosen();
+  void OnPriceChanged();
   void OnSignupList();
   void OnShare();
   void ShareInRoom(ContentType type);
@@ -35,6 +36,7 @@ class ScheduleEditUI final : public ScheduleEditBase {
   RadioGroup deadline_;
   std::tm book_time_{};
   NumberField price_;
+  bool is_free_ = true;
   NumberField valid_days_;
   LazyScreen<MemberListUI> members_{*this};
   ChannelPicker rooms_{*this};
