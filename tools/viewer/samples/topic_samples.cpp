@@ -49,9 +49,8 @@ class SampleForum {
 };
 
 void OpenTopics(UIManager& manager) {
-  auto& list = manager.Create<TopicListUI>();
-  list.SetChannel(SampleForum().channel);
-  list.Open();
+  ShowScreen<TopicListUI>(manager,
+                          [](TopicListUI& list) { list.SetChannel(SampleForum().channel); });
 }
 
 void OpenThread(UIManager& manager) {

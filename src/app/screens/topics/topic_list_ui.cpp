@@ -17,6 +17,11 @@ constexpr int kMaxLines = 4;
 
 }  // namespace
 
+void TopicListUI::SetChannel(RefPtr<Channel> channel) {
+  channel_ = std::move(channel);
+  GetScrollCtrl().bar()->SetValue(0);
+}
+
 void TopicListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   viewer_ = Require<KW_HTMLViewer>("ItemHTML");

@@ -12,7 +12,8 @@ class TopicContentUI;
 // The topics of a channel, the newest first.
 class TopicListUI final : public CustomListUI<TopicItem> {
  public:
-  void SetChannel(RefPtr<Channel> channel) { channel_ = std::move(channel); }
+  // The list begins with the newest.
+  void SetChannel(RefPtr<Channel> channel);
 
   const char* GetClassName() const override { return "TopicListUI"; }
   void BindControls(ContextObjects& context) override;

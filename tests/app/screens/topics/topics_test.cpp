@@ -63,6 +63,21 @@ TEST_F(TopicsTest, LikesATopicAndPagesOnFromTheOldest) {
   EXPECT_EQ(Sent("getTopicList", "last_topic_sn"), "100");
 }
 
+TEST_F(TopicsTest, TheListBeginsWithTheNewestHoweverFarItWasScrolled) {
+  std::string topics;
+  for (int id = 100; id < 150; ++id) topics += (topics.empty() ? "" : ",") + Json(id);
+  AnswerTopics(topics);
+  list_.ScrollToEnd();
+  stage_.Wait(5);
+  Do("key=escape");
+  stage_.Wait(1);
+
+  list_.SetChannel(channel_);
+  Enter(list_);
+  AnswerTopics(Json(150, R"("text":"fresh")") + "," + topics);
+  EXPECT_TRUE(Sees("fresh"));
+}
+
 TEST_F(TopicsTest, AReplyStaysInTheFormUntilTheServerHasIt) {
   OpenThread();
   EXPECT_TRUE(Sees("<b>Kai"));
