@@ -46,7 +46,7 @@ function(quorli_test name)
   endif()
   add_executable(${name}_test ${ARG_SOURCES})
   target_link_libraries(${name}_test PRIVATE
-    $<TARGET_NAME_IF_EXISTS:${name}> ${ARG_LINKS} paths GTest::gmock GTest::gtest_main)
+    $<TARGET_NAME_IF_EXISTS:${name}> ${ARG_LINKS} paths GTest::gmock test_main)
   # What is tested is optimised; the tests themselves only have to compile quickly.
   target_compile_options(${name}_test PRIVATE -O0)
   if(NOT ARG_HEADERS)

@@ -17,7 +17,7 @@ class ZoneScope {
     tzset();
   }
 
-  const std::string before_ = std::getenv("TZ") ? std::getenv("TZ") : "UTC";
+  const std::string before_ = std::getenv("TZ");
 };
 
 }  // namespace quorli
