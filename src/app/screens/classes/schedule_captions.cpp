@@ -13,7 +13,7 @@ namespace quorli {
 
 std::string FormatScheduleDate(const std::tm& time) {
   if (!IsTimeSet(time) || time.tm_mday < 0) return GetText(Text::DateOpen);
-  return GetText(Text::LongDate, time.tm_year + 1900, time.tm_mon + 1, time.tm_mday);
+  return FormatDay(Text::LongDate, time);
 }
 
 std::string FormatScheduleTime(const std::tm& time) {

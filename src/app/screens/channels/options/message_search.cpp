@@ -4,6 +4,7 @@
 
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/post_calls.h"
+#include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
@@ -56,9 +57,8 @@ SearchRow::SearchRow(RefPtr<ContentData> message, RefPtr<UserDataLite> writer)
 
 bool SearchRow::Prepare(KW_HTMLViewer& viewer) {
   if (std::exchange(is_prepared_, true)) return false;
-  const std::tm& time = message->create_time;
   left_text = writer->name;
-  right_text = GetText(Text::LongDate, time.tm_year + 1900, time.tm_mon + 1, time.tm_mday);
+  right_text = FormatDay(Text::LongDate, message->create_time);
   text = message->text.empty() ? DescribeMedium(*message) : BuildShortText(MessageRecord(message));
   const KW_HTMLViewer::Loan loan(viewer, document());
   viewer.SetText(text, kMostLines);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/backend/calls/channel_calls.h"
+#include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/picture_panel.h"
@@ -210,12 +211,10 @@ void ChannelEditUI::ShowHeading() {
 
 void ChannelEditUI::ShowDetails() {
   const Channel& channel = *channel_;
-  const std::tm& founded = channel.create_time;
   SetCaption("Label3", DescribePrice(channel));
   SetCaption("Label6", DescribeJoinRule(channel));
   SetCaption("Label7", GetText(channel.is_searchable ? Text::Searchable : Text::NotSearchable));
-  SetCaption("Label8",
-             GetText(Text::LongDate, founded.tm_year + 1900, founded.tm_mon + 1, founded.tm_mday));
+  SetCaption("Label8", FormatDay(Text::LongDate, channel.create_time));
   SetCaption("Label4", "ID:" + channel.id);
 }
 
