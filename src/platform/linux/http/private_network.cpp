@@ -18,22 +18,22 @@ namespace {
 
 struct Range {
   const char* start;
-  int bits;  // that all its addresses begin with
+  int prefix_length;
 };
-// Those of IPv4 stand where IPv6 has a place for them.
+// Those of IPv4 are written as IPv4-mapped addresses of IPv6.
 constexpr Range kPrivateRanges[] = {
-    {"::", 96},                   // this computer
-    {"fc00::", 7},                // private
-    {"fe80::", 9},                // of the same line
-    {"ff00::", 8},                // to many
-    {"::ffff:0.0.0.0", 104},      // this computer
+    {"::", 96},                   // unspecified, loopback
+    {"fc00::", 7},                // unique local
+    {"fe80::", 9},                // link-local, site-local
+    {"ff00::", 8},                // multicast
+    {"::ffff:0.0.0.0", 104},      // this network
     {"::ffff:10.0.0.0", 104},     // private
-    {"::ffff:100.64.0.0", 106},   // of a provider
-    {"::ffff:127.0.0.0", 104},    // this computer
-    {"::ffff:169.254.0.0", 112},  // of the same line
+    {"::ffff:100.64.0.0", 106},   // carrier-grade NAT
+    {"::ffff:127.0.0.0", 104},    // loopback
+    {"::ffff:169.254.0.0", 112},  // link-local
     {"::ffff:172.16.0.0", 108},   // private
     {"::ffff:192.168.0.0", 112},  // private
-    {"::ffff:224.0.0.0", 99},     // to many
+    {"::ffff:224.0.0.0", 99},     // multicast, reserved, broadcast
 };
 
 in6_addr ToIPv6(const sockaddr& place) {
@@ -49,10 +49,10 @@ bool IsPrivate(const sockaddr& place) {
   return std::ranges::any_of(kPrivateRanges, [&](const Range& range) {
     in6_addr start{};
     inet_pton(AF_INET6, range.start, &start);
-    const int whole = range.bits / 8;
+    const int whole = range.prefix_length / 8;
     const int difference = address.s6_addr[whole] ^ start.s6_addr[whole];
     return std::equal(start.s6_addr, start.s6_addr + whole, address.s6_addr) &&
-           difference >> (8 - range.bits % 8) == 0;
+           difference >> (8 - range.prefix_length % 8) == 0;
   });
 }
 
