@@ -95,7 +95,7 @@ TEST_F(JourneyTest, FromTheFirstStartToTheSecond) {
     ting.Click("我的");
     ting.Click("個人資料");
     ting.Click("OptionButton4");
-    ting.Click("Edit1");
+    ting.Click("NameEdit");
     ting.Press("end");
     ting.Type("小婷");
     ting.Click("儲存");

@@ -30,7 +30,7 @@ void PersonalFormUI::BindControls(ContextObjects& context) {
   for (const auto& object : project().objects()) {
     KW_Control& control = object->control();
     for (const char* kind : {"FieldPlate", "EditPanel", "DropButton", "PhotoButton"}) {
-      if (object->name().starts_with(kind)) edit_controls_.push_back(&control);
+      if (object->name().ends_with(kind)) edit_controls_.push_back(&control);
     }
     if (dynamic_cast<KW_EditBase*>(&control)) control.SetPickable(false);
     if (auto* const edit = dynamic_cast<KW_RichEdit*>(&control)) {
@@ -39,31 +39,27 @@ void PersonalFormUI::BindControls(ContextObjects& context) {
   }
 }
 
-void PersonalFormUI::SetTypedFields(const std::vector<int>& numbers) {
-  for (const int number : numbers) typed_fields_.push_back(&GetField(number));
+void PersonalFormUI::SetTypedFields(const std::vector<std::string>& names) {
+  for (const std::string& name : names) typed_fields_.push_back(&GetField(name));
   LinkFields(typed_fields_, [this] { Save(); });
 }
 
-void PersonalFormUI::SetQuestion(int number, std::function<void()> ask) {
-  OnClick("EditPanel" + std::to_string(number), ask);
-  OnClick("DropButton" + std::to_string(number), std::move(ask));
+void PersonalFormUI::SetQuestion(const std::string& field, std::function<void()> ask) {
+  OnClick(field + "EditPanel", ask);
+  OnClick(field + "DropButton", std::move(ask));
 }
 
-void PersonalFormUI::SetTownFields(int number, int city, int district,
-                                   std::optional<int> zip_code) {
-  city_ = city;
-  district_ = district;
-  zip_code_ = zip_code;
-  SetQuestion(number, [this] { AskForCity(); });
-  SetQuestion(number + 1, [this] { AskForDistrict(); });
+void PersonalFormUI::SetTownFields() {
+  SetQuestion("City", [this] { AskForCity(); });
+  SetQuestion("District", [this] { AskForDistrict(); });
 }
 
-KW_EditBase& PersonalFormUI::GetField(int number) const {
-  return *Require<KW_EditBase>("Edit" + std::to_string(number));
+KW_EditBase& PersonalFormUI::GetField(const std::string& name) const {
+  return *Require<KW_EditBase>(name + "Edit");
 }
 
-std::string PersonalFormUI::GetLine(int number) const {
-  std::string text = GetField(number).text();
+std::string PersonalFormUI::GetLine(const std::string& field) const {
+  std::string text = GetField(field).text();
   std::ranges::replace(text, '\n', ' ');
   return text;
 }
@@ -100,29 +96,29 @@ void PersonalFormUI::OnVisibleChanged(bool visible) {
 
 // --- Questions ---
 
-void PersonalFormUI::AskForCity() { Ask(city_, Text::ChooseCity, GetTowns(0)); }
+void PersonalFormUI::AskForCity() { Ask("City", Text::ChooseCity, GetTowns(0)); }
 
 void PersonalFormUI::AskForDistrict() {
-  const ZipCodePreset* const city = FindZipCodeByName(GetField(city_).text());
+  const ZipCodePreset* const city = FindZipCodeByName(GetField("City").text());
   if (!city) return AskForCity();  // that has the districts
-  Ask(district_, Text::ChooseDistrict, GetTowns(city->id()));
-}
-
-void PersonalFormUI::ForgetDistrict() {
-  GetField(district_).SetText("");
-  if (zip_code_) GetField(*zip_code_).SetText("");
+  Ask("District", Text::ChooseDistrict, GetTowns(city->id()));
 }
 
 // Districts of several cities have the same name.
 void PersonalFormUI::FillZipCode() {
-  const ZipCodePreset* const city = FindZipCodeByName(GetField(city_).text());
-  if (!zip_code_ || !city) return;
+  const ZipCodePreset* const city = FindZipCodeByName(GetField("City").text());
+  if (!city) return;
   for (const ZipCodePreset* town : GetZipCodesByParent(city->id())) {
-    if (town->name == GetField(district_).text()) GetField(*zip_code_).SetText(town->postal_id);
+    if (town->name == GetField("District").text()) SetZipCode(town->postal_id);
   }
 }
 
-void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string>& answers) {
+void PersonalFormUI::SetZipCode(std::string_view code) {
+  if (auto* const field = project().Find<KW_EditBase>("ZipCodeEdit")) field->SetText(code);
+}
+
+void PersonalFormUI::Ask(const std::string& field, int32_t title,
+                         const std::vector<std::string>& answers) {
   constexpr size_t kFew = 5;
   answers_->SetTitle(GetText(title));
   answers_->ShowSearchPanel(answers.size() > kFew);
@@ -130,11 +126,12 @@ void PersonalFormUI::Ask(int field, int32_t title, const std::vector<std::string
   for (const std::string& answer : answers) {
     const auto choose = [=, this] {
       const bool is_new = GetField(field).SetText(answer);
-      if (is_new && field == city_) {
-        ForgetDistrict();
+      if (is_new && field == "City") {
+        GetField("District").SetText("");
+        SetZipCode("");
         AskForDistrict();
       }
-      if (is_new && field == district_) FillZipCode();
+      if (is_new && field == "District") FillZipCode();
     };
     answers_->AddAction(answer, choose, answer == GetField(field).text());
   }

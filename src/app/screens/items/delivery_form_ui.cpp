@@ -17,17 +17,12 @@
 #include "texts/items.h"
 
 namespace quorli {
-namespace {
-
-enum Field { kRecipient, kPhone, kCity, kDistrict, kAddress };
-
-}  // namespace
 
 void DeliveryFormUI::BindControls(ContextObjects& context) {
   PersonalFormUI::BindControls(context);
   sections_.Bind(*this, *Require("BgPanel"), {"CodePanel", "FieldsPanel", "ButtonsPanel"});
-  SetTypedFields({kRecipient, kPhone, kAddress});
-  SetTownFields(1, kCity, kDistrict);
+  SetTypedFields({"Recipient", "Phone", "Address"});
+  SetTownFields();
   ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"), [this] {
     item_->LoadImage();
     return item_->bitmap;
@@ -71,22 +66,22 @@ void DeliveryFormUI::ShowRedeemCode() {
 void DeliveryFormUI::Restore() {
   const ItemDelivery none;
   const ItemDelivery& known = delivery_ ? *delivery_ : none;
-  GetField(kRecipient).SetText(known.recipient);
-  GetField(kPhone).SetText(known.phone);
-  GetField(kCity).SetText(known.city);
-  GetField(kDistrict).SetText(known.district);
-  GetField(kAddress).SetText(known.address);
+  GetField("Recipient").SetText(known.recipient);
+  GetField("Phone").SetText(known.phone);
+  GetField("City").SetText(known.city);
+  GetField("District").SetText(known.district);
+  GetField("Address").SetText(known.address);
   opened_ = ReadForm();
 }
 
 ItemDelivery DeliveryFormUI::ReadForm() const {
   ItemDelivery draft;
   draft.item_id = item_->id;
-  draft.recipient = GetLine(kRecipient);
-  draft.phone = GetLine(kPhone);
-  draft.city = GetLine(kCity);
-  draft.district = GetLine(kDistrict);
-  draft.address = GetLine(kAddress);
+  draft.recipient = GetLine("Recipient");
+  draft.phone = GetLine("Phone");
+  draft.city = GetLine("City");
+  draft.district = GetLine("District");
+  draft.address = GetLine("Address");
   return draft;
 }
 
@@ -95,12 +90,12 @@ void DeliveryFormUI::Save() {
   const struct {
     bool holds;
     int32_t complaint;
-    Field field;
-  } rules[] = {{!draft.recipient.empty(), Text::EnterRecipient, kRecipient},
-               {!draft.phone.empty(), Text::EnterDeliveryPhone, kPhone},
-               {IsValidPhoneNumber(draft.phone), Text::InvalidPhoneNumber, kPhone},
-               {!draft.city.empty(), Text::ChooseDeliveryCity, kCity},
-               {!draft.address.empty(), Text::EnterDeliveryAddress, kAddress}};
+    const char* field;
+  } rules[] = {{!draft.recipient.empty(), Text::EnterRecipient, "Recipient"},
+               {!draft.phone.empty(), Text::EnterDeliveryPhone, "Phone"},
+               {IsValidPhoneNumber(draft.phone), Text::InvalidPhoneNumber, "Phone"},
+               {!draft.city.empty(), Text::ChooseDeliveryCity, "City"},
+               {!draft.address.empty(), Text::EnterDeliveryAddress, "Address"}};
   for (const auto& [holds, complaint, field] : rules) {
     if (holds) continue;
     ScrollToControl(GetField(field));

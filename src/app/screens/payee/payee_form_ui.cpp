@@ -20,9 +20,9 @@ namespace quorli {
 
 void PayeeFormUI::BindControls(ContextObjects& context) {
   PersonalFormUI::BindControls(context);
-  SetTypedFields({kName, kTaxId, kBank, kBranch, kAccountHolder, kAccountNumber, kContact, kEmail,
-                  kZipCode, kAddress});
-  SetTownFields(1, kCity, kDistrict, kZipCode);
+  SetTypedFields({"Name", "Tax", "Bank", "Branch", "Holder", "Number", "Contact", "Email",
+                  "ZipCode", "Address"});
+  SetTownFields();
   BindChoice("AccountType", account_type_);
   BindChoice("Healthy", health_card_);
   BindPhoto(kIdCard, "Id");
@@ -66,19 +66,19 @@ void PayeeFormUI::SetPayee(RefPtr<Payee> payee) {
   const std::string name = type == PayeeType::kPerson    ? shown.recipient
                            : type == PayeeType::kCompany ? shown.company_title
                                                          : "";
-  const std::pair<Field, std::string> texts[] = {
-      {kName, name},
-      {kTaxId, shown.tax_id},
-      {kBank, shown.bank_name},
-      {kBranch, shown.branch_name},
-      {kAccountHolder, shown.bank_account},
-      {kAccountNumber, shown.account_number},
-      {kContact, shown.contact},
-      {kCity, profile.city},
-      {kDistrict, profile.district},
-      {kZipCode, profile.zipcode},
-      {kAddress, profile.address},
-      {kEmail, profile.email},
+  const std::pair<const char*, std::string> texts[] = {
+      {"Name", name},
+      {"Tax", shown.tax_id},
+      {"Bank", shown.bank_name},
+      {"Branch", shown.branch_name},
+      {"Holder", shown.bank_account},
+      {"Number", shown.account_number},
+      {"Contact", shown.contact},
+      {"City", profile.city},
+      {"District", profile.district},
+      {"ZipCode", profile.zipcode},
+      {"Address", profile.address},
+      {"Email", profile.email},
   };
   for (const auto& [field, text] : texts) GetField(field).SetText(text);
   account_type_.boxes.Select(static_cast<int>(type) - 1);
@@ -135,23 +135,23 @@ PayeeData PayeeFormUI::ReadForm() const {
   PayeeData form;
   auto& [payee, profile] = form;
   payee.account_type = GetAccountType();
-  if (payee.account_type == PayeeType::kPerson) payee.recipient = GetLine(kName);
-  if (payee.account_type == PayeeType::kCompany) payee.company_title = GetLine(kName);
-  payee.tax_id = GetLine(kTaxId);
-  payee.bank_name = GetLine(kBank);
-  payee.branch_name = GetLine(kBranch);
-  payee.bank_account = GetLine(kAccountHolder);
-  payee.account_number = GetLine(kAccountNumber);
-  payee.contact = GetLine(kContact);
+  if (payee.account_type == PayeeType::kPerson) payee.recipient = GetLine("Name");
+  if (payee.account_type == PayeeType::kCompany) payee.company_title = GetLine("Name");
+  payee.tax_id = GetLine("Tax");
+  payee.bank_name = GetLine("Bank");
+  payee.branch_name = GetLine("Branch");
+  payee.bank_account = GetLine("Holder");
+  payee.account_number = GetLine("Number");
+  payee.contact = GetLine("Contact");
   payee.has_health_insurance = health_card_.boxes.selected() == 0;
   payee.id_image.image_path = photos_[kIdCard].image_url();
   payee.health_insurance_image.image_path = photos_[kHealthCard].image_url();
   payee.account_image.image_path = photos_[kBankBook].image_url();
-  profile.city = GetLine(kCity);
-  profile.district = GetLine(kDistrict);
-  profile.zipcode = GetLine(kZipCode);
-  profile.address = GetLine(kAddress);
-  profile.email = GetLine(kEmail);
+  profile.city = GetLine("City");
+  profile.district = GetLine("District");
+  profile.zipcode = GetLine("ZipCode");
+  profile.address = GetLine("Address");
+  profile.email = GetLine("Email");
   return form;
 }
 
@@ -206,9 +206,9 @@ bool PayeeFormUI::CheckFields(const Payee& payee, const UserData& profile) {
 }
 
 void PayeeFormUI::FocusFieldBeside(const KW_Label& caption) {
-  for (const Field number : {kName, kTaxId, kBank, kBranch, kAccountHolder, kAccountNumber,
-                             kContact, kEmail, kZipCode, kAddress}) {
-    KW_EditBase& field = GetField(number);
+  for (const char* name : {"Name", "Tax", "Bank", "Branch", "Holder", "Number", "Contact", "Email",
+                           "ZipCode", "Address"}) {
+    KW_EditBase& field = GetField(name);
     if (field.top() < caption.bottom() && caption.top() < field.bottom()) field.SetFocus();
   }
 }

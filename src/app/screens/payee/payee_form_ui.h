@@ -41,20 +41,6 @@ class PayeeFormUI final : public PersonalFormUI {
   void Restore() override;
 
  private:
-  enum Field {
-    kName,
-    kTaxId,
-    kBank,
-    kBranch,
-    kAccountHolder,
-    kAccountNumber,
-    kContact,
-    kCity,
-    kDistrict,
-    kZipCode,
-    kAddress,
-    kEmail
-  };
   enum PhotoKind { kIdCard, kHealthCard, kBankBook, kPhotoCount };
   // While the form is only read, the label stands in place of the boxes.
   struct Choice {

@@ -49,9 +49,9 @@ void ProfileUI::BindControls(ContextObjects& context) {
       ShowNotice(ExplainFailure(reply));
     });
   });
-  SetTypedFields({kName, kPhone, kEmail, kAddress, kZipCode});
-  SetQuestion(1, [this] { AskForGender(); });
-  SetTownFields(2, kCity, kDistrict, kZipCode);
+  SetTypedFields({"Name", "Phone", "Email", "Address", "ZipCode"});
+  SetQuestion("Gender", [this] { AskForGender(); });
+  SetTownFields();
   // What the user is typing comes first.
   Listen({UIEventId::kUserDataChanged, UIEventId::kModifyUserDataAnswered}, [this] {
     if (!IsEditing()) ShowUser();
@@ -63,10 +63,10 @@ void ProfileUI::BindControls(ContextObjects& context) {
 
 void ProfileUI::ShowUser() {
   const UserData& user = GetGameCenter()->user;
-  const std::pair<Field, std::string> texts[] = {
-      {kName, user.name},       {kPhone, user.phone},     {kGender, GetGenderText(user.gender)},
-      {kEmail, user.email},     {kCity, user.city},       {kDistrict, user.district},
-      {kAddress, user.address}, {kZipCode, user.zipcode},
+  const std::pair<const char*, std::string> texts[] = {
+      {"Name", user.name},       {"Phone", user.phone},     {"Gender", GetGenderText(user.gender)},
+      {"Email", user.email},     {"City", user.city},       {"District", user.district},
+      {"Address", user.address}, {"ZipCode", user.zipcode},
   };
   for (const auto& [field, text] : texts) GetField(field).SetText(text);
   opened_ = ReadForm();
@@ -105,7 +105,7 @@ void ProfileUI::ViewPortrait() {
 // --- Editing ---
 
 void ProfileUI::AskForGender() {
-  Ask(kGender, Text::Gender, {GetGenderText(Gender::kMale), GetGenderText(Gender::kFemale)});
+  Ask("Gender", Text::Gender, {GetGenderText(Gender::kMale), GetGenderText(Gender::kFemale)});
 }
 
 void ProfileUI::Restore() {
@@ -115,14 +115,14 @@ void ProfileUI::Restore() {
 
 UserData ProfileUI::ReadForm() const {
   UserData draft;
-  draft.name = GetLine(kName);
-  draft.phone = GetLine(kPhone);
-  draft.gender = FindGender(GetLine(kGender));
-  draft.email = GetLine(kEmail);
-  draft.city = GetLine(kCity);
-  draft.district = GetLine(kDistrict);
-  draft.address = GetLine(kAddress);
-  draft.zipcode = GetLine(kZipCode);
+  draft.name = GetLine("Name");
+  draft.phone = GetLine("Phone");
+  draft.gender = FindGender(GetLine("Gender"));
+  draft.email = GetLine("Email");
+  draft.city = GetLine("City");
+  draft.district = GetLine("District");
+  draft.address = GetLine("Address");
+  draft.zipcode = GetLine("ZipCode");
   return draft;
 }
 

@@ -33,8 +33,6 @@ class ProfileUI final : public PersonalFormUI {
   void Restore() override;
 
  private:
-  enum Field { kName = 1, kPhone, kGender, kEmail, kCity, kDistrict, kAddress, kZipCode };
-
   UserData ReadForm() const;
   void AskForGender();
   Bitmap* GetPortrait() const;

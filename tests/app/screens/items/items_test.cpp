@@ -38,17 +38,17 @@ TEST_F(ItemsTest, AnAddressIsSentOnceItIsComplete) {
   OpenGoods("");
   Click(GetText(Text::ClaimItem));
   EXPECT_EQ(Sent("readItems", "item_sn"), "5");
-  Write("Edit0", "Ann");
-  Write("Edit1", "12");
+  Write("RecipientEdit", "Ann");
+  Write("PhoneEdit", "12");
   Click("SubmitButton");
   EXPECT_EQ(ReadMessage(), GetText(Text::InvalidPhoneNumber));
-  Write("Edit1", "0912-345");
-  Click("DropButton1");
+  Write("PhoneEdit", "0912-345");
+  Click("CityDropButton");
   Click("台北市");
   Click("大安區");
   Click("SubmitButton");
   EXPECT_EQ(ReadMessage(), GetText(Text::EnterDeliveryAddress));
-  Write("Edit4", "1 Main St");
+  Write("AddressEdit", "1 Main St");
   Click("SubmitButton");
   AnswerAll("getItemDeliveryList");
   EXPECT_EQ(Sent("setItemDelivery", "city"), "台北市");
@@ -63,7 +63,7 @@ TEST_F(ItemsTest, WhoCorrectsAnAddressKeepsTheRestOfIt) {
   OpenGoods("", R"("list":[{"item_id":"5","recipient":"Ann","phone":"0912345678","city":"台北市",)"
                 R"("district":"大安區","address":"1 Main St"}])");
   Click(GetText(Text::ShowItem));
-  Write("Edit4", "5");
+  Write("AddressEdit", "5");
   Click("SubmitButton");
   AnswerAll("getItemDeliveryList");
   const std::pair<const char*, const char*> wanted[] = {{"recipient", "Ann"},
@@ -87,14 +87,14 @@ TEST_F(ItemsTest, WhatIsOnItsWayCanOnlyBeRead) {
   Click(GetText(Text::ShowItem));
   EXPECT_TRUE(Sees("Ann"));
   EXPECT_FALSE(Sees("SubmitButton"));
-  EXPECT_FALSE(Sees("DropButton1"));
+  EXPECT_FALSE(Sees("CityDropButton"));
 }
 
 TEST_F(ItemsTest, ACodeIsShownWithoutAFormAndCanBeRemoved) {
   OpenGoods("<i>42");
   Click(GetText(Text::ShowItem));
   EXPECT_TRUE(Sees("<i>42"));
-  EXPECT_FALSE(Sees("Edit0"));
+  EXPECT_FALSE(Sees("RecipientEdit"));
   Press(OptionButton::kAction);
   EXPECT_EQ(ReadMessage(), GetText(Text::AskRemoveItem));
   Answer("removeItem");

@@ -72,10 +72,14 @@ class PayeeFormTest : public ScreenTest {
     stage_.Wait(0.1f);
   }
   void FillAll() {
-    const char* const texts[] = {"許庭瑜", "A123456789", "台灣銀行",    "信義分行",
-                                 "許庭瑜", "0041234",    "小婷",        "台北市",
-                                 "信義區", "110",        "市府路 1 號", "ting@example.com"};
-    for (int i = 0; const char* text : texts) Fill("Edit" + std::to_string(i++), text);
+    const std::pair<const char*, const char*> texts[] = {
+        {"NameEdit", "許庭瑜"},         {"TaxEdit", "A123456789"},
+        {"BankEdit", "台灣銀行"},       {"BranchEdit", "信義分行"},
+        {"HolderEdit", "許庭瑜"},       {"NumberEdit", "0041234"},
+        {"ContactEdit", "小婷"},        {"CityEdit", "台北市"},
+        {"DistrictEdit", "信義區"},     {"ZipCodeEdit", "110"},
+        {"AddressEdit", "市府路 1 號"}, {"EmailEdit", "ting@example.com"}};
+    for (const auto& [field, text] : texts) Fill(field, text);
   }
   auto GetKeptPictures() const {
     return std::ranges::distance(std::filesystem::directory_iterator(media_folder_));
@@ -96,32 +100,32 @@ TEST_F(PayeeFormTest, AsksForWhatIsMissingInItsOrder) {
     return [=, this] { form_.project().Find(control)->OnClick(); };
   };
   const std::pair<int32_t, std::function<void()>> steps[] = {
-      {Text::EnterPayee, fill("Edit0", "許庭瑜")},
-      {Text::EnterTaxId, fill("Edit1", "04595257")},
-      {Text::EnterContactEmail, fill("Edit11", "ting")},
-      {Text::ChooseTown, fill("Edit7", "台北市")},
-      {Text::ChooseTown, fill("Edit8", "信義區")},
-      {Text::EnterZipCode, fill("Edit9", "110")},
-      {Text::EnterAddress, fill("Edit10", "市府路 1 號")},
-      {Text::InvalidNationalId, fill("Edit1", "a123456789")},
+      {Text::EnterPayee, fill("NameEdit", "許庭瑜")},
+      {Text::EnterTaxId, fill("TaxEdit", "04595257")},
+      {Text::EnterContactEmail, fill("EmailEdit", "ting")},
+      {Text::ChooseTown, fill("CityEdit", "台北市")},
+      {Text::ChooseTown, fill("DistrictEdit", "信義區")},
+      {Text::EnterZipCode, fill("ZipCodeEdit", "110")},
+      {Text::EnterAddress, fill("AddressEdit", "市府路 1 號")},
+      {Text::InvalidNationalId, fill("TaxEdit", "a123456789")},
       {Text::InvalidEmail, press("AccountTypeButton2")},
-      {Text::InvalidBusinessTaxId, fill("Edit1", "04595257")},
-      {Text::InvalidEmail, fill("Edit11", "ting@example.com")},
+      {Text::InvalidBusinessTaxId, fill("TaxEdit", "04595257")},
+      {Text::InvalidEmail, fill("EmailEdit", "ting@example.com")},
       {Text::AddIdPhoto, [&] { PickPhoto("IdButton"); }},
       {Text::AddHealthCardPhoto, press("HealthyButton2")},
-      {Text::EnterBank, fill("Edit2", "台灣銀行")},
-      {Text::EnterBranch, fill("Edit3", "信義分行")},
-      {Text::EnterAccountHolder, fill("Edit4", "許庭瑜")},
-      {Text::EnterAccountNumber, fill("Edit5", "0041234")},
-      {Text::EnterContact, fill("Edit6", "小婷")},
+      {Text::EnterBank, fill("BankEdit", "台灣銀行")},
+      {Text::EnterBranch, fill("BranchEdit", "信義分行")},
+      {Text::EnterAccountHolder, fill("HolderEdit", "許庭瑜")},
+      {Text::EnterAccountNumber, fill("NumberEdit", "0041234")},
+      {Text::EnterContact, fill("ContactEdit", "小婷")},
   };
   const auto is_marked = [&](const char* caption) {
     return form_.project().Find<KW_Label>(caption)->font().color == look::kDanger;
   };
   Submit();
   Do("type=ting");
-  EXPECT_EQ(ReadField("Edit0"), "ting") << "the first one has the focus";
-  Fill("Edit0", "");
+  EXPECT_EQ(ReadField("NameEdit"), "ting") << "the first one has the focus";
+  Fill("NameEdit", "");
   for (const auto& [complaint, mend] : steps) {
     EXPECT_EQ(Submit(), GetText(complaint));
     EXPECT_TRUE(is_marked("ContactCaption")) << "all that is missing";
@@ -192,17 +196,17 @@ TEST_F(PayeeFormTest, ShowsWhatWasSentUntilItIsEdited) {
   payee->company_title = "晨讀有限公司";
   payee->status = 0;
   Show(payee);
-  const KW_Control& name = *form_.project().Find("Edit0");
-  EXPECT_EQ(ReadField("Edit0"), "晨讀有限公司");
-  EXPECT_EQ(ReadField("Edit7"), "台北市");
+  const KW_Control& name = *form_.project().Find("NameEdit");
+  EXPECT_EQ(ReadField("NameEdit"), "晨讀有限公司");
+  EXPECT_EQ(ReadField("CityEdit"), "台北市");
   EXPECT_FALSE(name.pickable());
   Press(OptionButton::kEdit);
   EXPECT_TRUE(name.pickable());
-  Fill("Edit0", "夜讀有限公司");
+  Fill("NameEdit", "夜讀有限公司");
   Press(OptionButton::kCancel);
   Do("click=YesButton");  // nothing is to be kept
   EXPECT_FALSE(name.pickable());
-  EXPECT_EQ(ReadField("Edit0"), "晨讀有限公司");
+  EXPECT_EQ(ReadField("NameEdit"), "晨讀有限公司");
 
   payee->status = kPayeeNotSubmitted;
   form_.SetPayee(payee);
@@ -245,13 +249,13 @@ TEST_F(PayeeFormTest, ADistrictBelongsToItsCity) {
     Do("click=300," + std::to_string(row.top() + 20));
     stage_.Wait(1);
   };
-  choose("DropButton2", "新北市");  // without a city it asks for that
-  choose("DropButton2", "板橋區");
-  EXPECT_EQ(ReadField("Edit7") + ReadField("Edit8"), "新北市板橋區");
-  choose("DropButton1", "新北市");
-  EXPECT_EQ(ReadField("Edit8"), "板橋區");
-  choose("DropButton1", "高雄市");
-  EXPECT_EQ(ReadField("Edit8"), "");
+  choose("DistrictDropButton", "新北市");  // without a city it asks for that
+  choose("DistrictDropButton", "板橋區");
+  EXPECT_EQ(ReadField("CityEdit") + ReadField("DistrictEdit"), "新北市板橋區");
+  choose("CityDropButton", "新北市");
+  EXPECT_EQ(ReadField("DistrictEdit"), "板橋區");
+  choose("CityDropButton", "高雄市");
+  EXPECT_EQ(ReadField("DistrictEdit"), "");
 }
 
 }  // namespace

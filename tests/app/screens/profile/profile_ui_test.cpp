@@ -66,8 +66,8 @@ class ProfileTest : public ScreenTest {
     Do("click=完成");
     while (editor->IsVisible()) stage_.Wait(0.1f);
   }
-  KW_EditBase& Field(int number) {
-    return *profile_.project().Find<KW_EditBase>("Edit" + std::to_string(number));
+  KW_EditBase& Field(const std::string& name) {
+    return *profile_.project().Find<KW_EditBase>(name + "Edit");
   }
 
   Reader& page_ = Open<Reader>();
@@ -75,30 +75,30 @@ class ProfileTest : public ScreenTest {
 };
 
 TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
-  Do("click=Edit1");
+  Do("click=NameEdit");
   Do("type=x");
-  EXPECT_EQ(Field(1).text(), "小雪") << "it is only to be read";
+  EXPECT_EQ(Field("Name").text(), "小雪") << "it is only to be read";
 
   Press(OptionButton::kEdit);
-  Field(1).SetText("");
+  Field("Name").SetText("");
   Press(OptionButton::kAction);
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::EnterName)));
-  Do("click=Edit1");
+  Do("click=NameEdit");
   Do("type=大雪");
   Do("key=tab");
   Do("type=+886 2 1234-5678 #9");
-  Field(4).SetText("xue@");
+  Field("Email").SetText("xue@");
   Press(OptionButton::kAction);
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidEmail)));
-  Field(4).SetText("");
-  const std::string phone = Field(2).text();
-  Field(2).SetText("12");
+  Field("Email").SetText("");
+  const std::string phone = Field("Phone").text();
+  Field("Phone").SetText("12");
   Press(OptionButton::kAction);
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::InvalidPhoneNumber)));
   EXPECT_FALSE(server_.Find("modifyUserData"));
 
-  Field(2).SetText(phone);
-  Do("click=DropButton1");
+  Field("Phone").SetText(phone);
+  Do("click=GenderDropButton");
   Do("wait=1");
   const KW_Control& male = *stage_.manager().FindUI("OptionListUI")->project().Find("ItemPanel");
   Do("click=300," + std::to_string(male.top() + 20));
@@ -113,52 +113,52 @@ TEST_F(ProfileTest, SavesWhatCanBeAProfile) {
 
   Answer("modifyUserData", R"("state":3)");
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::ProfileRefused)));
-  EXPECT_EQ(Field(1).text(), "大雪") << "the user can mend it";
+  EXPECT_EQ(Field("Name").text(), "大雪") << "the user can mend it";
   Save();
   Answer("modifyUserData", R"("user":{"name":"大大雪"})");
   EXPECT_THAT(page_.TakeNotices(), ElementsAre(GetText(Text::ProfileSaved)));
-  EXPECT_EQ(Field(1).text(), "大大雪");
-  EXPECT_FALSE(Field(1).pickable());
+  EXPECT_EQ(Field("Name").text(), "大大雪");
+  EXPECT_FALSE(Field("Name").pickable());
 }
 
 TEST_F(ProfileTest, ADistrictNeedsItsCityFirst) {
   LoadZipCodePresets();
   Press(OptionButton::kEdit);
-  Field(8).SetText("200");
-  Do("click=DropButton3");
+  Field("ZipCode").SetText("200");
+  Do("click=DistrictDropButton");
   Do("see=" + GetText(Text::ChooseCity));
   for (const char* step : {"wait=1", "click=SearchEdit", "type=台北", "key=enter", "wait=1"}) {
     Do(step);
   }
-  EXPECT_EQ(Field(5).text(), "台北市");
-  EXPECT_EQ(Field(8).text(), "") << "it was another city's";
+  EXPECT_EQ(Field("City").text(), "台北市");
+  EXPECT_EQ(Field("ZipCode").text(), "") << "it was another city's";
   Do("see=" + GetText(Text::ChooseDistrict));
   Do("key=escape");
   Do("wait=1");
   for (const char* postcode : {"100", "100052"}) {
-    Do("click=DropButton3");
+    Do("click=DistrictDropButton");
     Do("wait=1");
     Do("click=中正區");
     Do("wait=1");
-    EXPECT_EQ(Field(8).text(), postcode);
-    Field(8).SetText("100052");
+    EXPECT_EQ(Field("ZipCode").text(), postcode);
+    Field("ZipCode").SetText("100052");
   }
 }
 
 TEST_F(ProfileTest, KeepsWhatTheUserWritesUntilTheyGiveUp) {
   Press(OptionButton::kEdit);
-  Field(1).SetText("大雪");
+  Field("Name").SetText("大雪");
   Answer("getUserData", R"("user":{"name":"小小雪"})");
-  EXPECT_EQ(Field(1).text(), "大雪");
+  EXPECT_EQ(Field("Name").text(), "大雪");
   Press(OptionButton::kCancel);
   Do("click=YesButton");  // nothing is to be kept
-  EXPECT_EQ(Field(1).text(), "小小雪");
+  EXPECT_EQ(Field("Name").text(), "小小雪");
 }
 
 TEST_F(ProfileTest, ShowsWhatTurnsOutToBeSaved) {
   server_.idempotency = "first";
   Press(OptionButton::kEdit);
-  Field(1).SetText("大雪");
+  Field("Name").SetText("大雪");
   Save();
   LoseAll("modifyUserData");
   Press(OptionButton::kCancel);
@@ -167,7 +167,7 @@ TEST_F(ProfileTest, ShowsWhatTurnsOutToBeSaved) {
   store_.Update(0);
   Answer("modifyUserData", R"("user":{"name":"大雪"})");
   EXPECT_THAT(page_.TakeNotices(), testing::Contains(GetText(Text::DoneAfterAll)));
-  EXPECT_EQ(Field(1).text(), "大雪");
+  EXPECT_EQ(Field("Name").text(), "大雪");
 }
 
 TEST_F(ProfileTest, SendsANewPhotoOnlyWithTheFormItWasChosenFor) {
@@ -205,7 +205,7 @@ TEST_F(ProfileTest, SendsANewPhotoOnlyWithTheFormItWasChosenFor) {
 
 TEST_F(ProfileTest, LeadsToThePayeeAndBack) {
   Press(OptionButton::kEdit);
-  Field(1).SetText("大雪");
+  Field("Name").SetText("大雪");
   Do("click=PayeeLabel");
   Answer("getPayeeInfo", R"("state":0)");
   EXPECT_TRUE(profile_.IsVisible());
@@ -216,7 +216,7 @@ TEST_F(ProfileTest, LeadsToThePayeeAndBack) {
   Post(UIEventId::kBackRequested, 0);
   Do("wait=1");
   EXPECT_TRUE(profile_.IsVisible());
-  EXPECT_EQ(Field(1).text(), "大雪");
+  EXPECT_EQ(Field("Name").text(), "大雪");
 }
 
 TEST_F(ProfileTest, ACardTellsWhatSomebodyIsInTheChannel) {
