@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/member_markup.h"
 #include "app/core/markup_links.h"
@@ -44,7 +45,7 @@ bool MayVote(const VoteEvent& vote) {
 
 std::string FormatVoteDate(const std::tm& time) {
   if (!IsTimeSet(time)) return GetText(Text::DateOpen);
-  return GetText(Text::LongDate, time.tm_year + 1900, time.tm_mon + 1, time.tm_mday);
+  return FormatDay(Text::LongDate, time);
 }
 
 std::string BuildVoteOption(const VoteEvent& vote, size_t index, bool has_links) {
