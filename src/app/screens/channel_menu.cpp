@@ -39,11 +39,11 @@ void ChannelMenu::Open(LazyScreen<Screen>& screen) {
 }
 
 ChannelMenu::ChannelMenu(ChannelEditUI& page) : page_(page) {
-  for (const std::string part : {"FuncButton", "FuncLabel"}) {
-    page.OnClick(part + "0", [this] { Open(posts_); });
-    page.OnClick(part + "1", [this] { Open(rooms_); });
-    page.OnClick(part + "2", [this] { Open(schedules_); });
-    page.OnClick(part + "3", [this] { Show(); });
+  for (const std::string part : {"Button", "Caption"}) {
+    page.OnClick("Posts" + part, [this] { Open(posts_); });
+    page.OnClick("Rooms" + part, [this] { Open(rooms_); });
+    page.OnClick("Schedules" + part, [this] { Open(schedules_); });
+    page.OnClick("More" + part, [this] { Show(); });
   }
   page.OnClick("ShareButton", [this] { Share(); });
   page.OnClick("OwnerChatButton", [this] { TalkToOwner(); });

@@ -6,10 +6,10 @@ namespace {
 TEST_F(JourneyTest, AChannelIsFoundedAndAMemberComesAndGoes) {
   Companion owner = StartAsReady([&](Visitor& mei) {
     mei.Click("EntryButton2");
-    mei.WriteInto("Edit0", "陽台菜園");
-    mei.WriteInto("RichEdit0", "一起在陽台種菜");
-    mei.Click("CheckButton2");
-    mei.WriteInto("RichEdit2", "你種過什麼？");
+    mei.WriteInto("NameEdit", "陽台菜園");
+    mei.WriteInto("TextEdit", "一起在陽台種菜");
+    mei.Click("PrivateButton");
+    mei.WriteInto("QuizEdit", "你種過什麼？");
     mei.Do("wheel=-20");
     mei.Do("wait=1");
     mei.Click("SubmitButton");
@@ -21,7 +21,7 @@ TEST_F(JourneyTest, AChannelIsFoundedAndAMemberComesAndGoes) {
 
     WaitFor(mei, "applied");
     ClickTile(mei, "陽台菜園");
-    mei.Click("FuncButton3");
+    mei.Click("MoreButton");
     mei.Click("成員名單");
     mei.Click("等待審核");
     mei.See("九層塔");
@@ -54,7 +54,7 @@ TEST_F(JourneyTest, AChannelIsFoundedAndAMemberComesAndGoes) {
     Announce("applied");
 
     ClickTile(kai, "陽台菜園");
-    kai.See("FuncButton3");
+    kai.See("MoreButton");
     Announce("accepted");
     kai.See("OptionButton4");
     Announce("promoted");

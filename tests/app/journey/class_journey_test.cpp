@@ -102,7 +102,7 @@ TEST_F(JourneyTest, APaidClassFromItsPlanToItsRecording) {
     teacher.Click("開始上課");
     teacher.Click("VideoButton");
     teacher.See("127.0.0.1/live");
-    teacher.Click("CheckButton1");
+    teacher.Click("EncoderButton");
     teacher.Click("開始直播");
     teacher.Click("好");
     WaitFor(teacher, "watching");

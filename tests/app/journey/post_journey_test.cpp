@@ -27,8 +27,8 @@ TEST_F(JourneyTest, APostWithTwoPicturesIsSeenLikedAndKept) {
       ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector{file, file}));
     });
     mei.Click("建立社群");
-    mei.WriteInto("Edit0", "陽台菜園");
-    mei.WriteInto("RichEdit0", "一起在陽台種菜");
+    mei.WriteInto("NameEdit", "陽台菜園");
+    mei.WriteInto("TextEdit", "一起在陽台種菜");
     mei.Do("wheel=-20");
     mei.Do("wait=1");
     mei.Click("SubmitButton");

@@ -66,7 +66,7 @@ TEST_F(HomePageTest, ATileLeadsToTheChannelsPageAndOnToItsRooms) {
   EXPECT_FALSE(IsShown("HomePageUI", "GreetingTitle"));
   Do("click=Books");
   stage_.Wait(1);
-  Do("click=FuncButton1");
+  Do("click=RoomsButton");
   stage_.Wait(1);
   EXPECT_THAT(MainFrameUI::GetTitle(), testing::StartsWith("Books"));
 }

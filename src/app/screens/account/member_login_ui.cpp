@@ -66,8 +66,8 @@ void MemberLoginUI::Fill() {
   OnPasswordChanged();
   password_->SetCaret(password_->text().size());
   (mail_->text().empty() ? mail_ : password_)->SetFocus();
-  for (const auto& [name, setting] : {std::pair("SwitchButton1", &store.remember_account),
-                                      std::pair("SwitchButton2", &store.remember_pwd)}) {
+  for (const auto& [name, setting] : {std::pair("AccountSwitch", &store.remember_account),
+                                      std::pair("PassSwitch", &store.remember_pwd)}) {
     auto* const box = Require<KW_CheckBox>(name);
     box->SetChecked(*setting);
     box->on_click = [box, setting] {

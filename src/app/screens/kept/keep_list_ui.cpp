@@ -38,8 +38,8 @@ void KeepListUI::BindControls(ContextObjects& context) {
   channel_label_ = Require("RightLabel");
   time_label_ = RequireTemplate<KW_Label>("TimeLabel");
   up_button_ = Require("UpPanel");
-  card_box_ = RequireTemplate<KW_CheckBox>("CheckButton1");
-  grid_box_ = RequireTemplate<KW_CheckBox>("CheckButton2");
+  card_box_ = RequireTemplate<KW_CheckBox>("CardCheckBox");
+  grid_box_ = RequireTemplate<KW_CheckBox>("GridCheckBox");
   AddButton(kMove, "MoveButton", [this](const KeptCell& cell) {
     return is_selecting_ && EditsMaterials() && !cell.GetUnsent();
   });
@@ -110,8 +110,8 @@ void KeepListUI::SetViewStyle(KeepViewStyle style) {
 
 // The list takes the place of its first item from "ItemPanel".
 void KeepListUI::ApplyViewStyle() {
-  const KW_Control& card = *Require("ItemPanel1");
-  const int gap = Require("ItemPanel2")->top() - Require("BgPanel")->top();
+  const KW_Control& card = *Require("CardPanel");
+  const int gap = Require("GridPanel")->top() - Require("BgPanel")->top();
   const int side = (card.width() - (kGridColumns - 1) * gap) / kGridColumns;
   KW_Control& item = *Require("ItemPanel");
   item.SetWidth(IsGrid() ? side : card.width());
@@ -155,9 +155,9 @@ void KeepListUI::OnResize(int width, int height) {
 
 // The first card stands below the strip, one gap away as from the top.
 void KeepListUI::PlaceTags() {
-  const int shift = Require("ItemPanel2")->top() + tags_->Place(0) - Require("ItemPanel")->top();
-  for (const char* name : {"ItemPanel", "ItemPanel1", "RightLabel", "TimeLabel", "MoveButton",
-                           "CheckButton1", "CheckButton2", "ItemHTML", "UpPanel"}) {
+  const int shift = Require("GridPanel")->top() + tags_->Place(0) - Require("ItemPanel")->top();
+  for (const char* name : {"ItemPanel", "CardPanel", "RightLabel", "TimeLabel", "MoveButton",
+                           "CardCheckBox", "GridCheckBox", "ItemHTML", "UpPanel"}) {
     Require(name)->MoveBy(0, shift);
   }
 }

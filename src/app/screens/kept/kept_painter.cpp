@@ -39,7 +39,7 @@ bool IsPlaying(const KeptEntry& entry) {
 
 KeptPainter::KeptPainter(CustomUI& screen)
     : item_(*screen.Require("ItemPanel")),
-      card_(*screen.Require("ItemPanel1")),
+      card_(*screen.Require("CardPanel")),
       text_(*screen.Require<KW_HTMLViewer>("ItemHTML")),
       video_mark_(*screen.Require("VideoPanel")),
       lock_mark_(*screen.Require("LockPanel")),

@@ -52,8 +52,8 @@ void SummaryUI::BindControls(ContextObjects& context) {
     OnClick("PageButton" + std::to_string(static_cast<int>(group)),
             [=, this] { Select(group, shows_subscriptions_); });
   }
-  OnClick("CheckButton1", [this] { Select(group_, /*shows_subscriptions=*/false); });
-  OnClick("CheckButton2", [this] { Select(group_, /*shows_subscriptions=*/true); });
+  OnClick("MembersButton", [this] { Select(group_, /*shows_subscriptions=*/false); });
+  OnClick("SubscriptionsButton", [this] { Select(group_, /*shows_subscriptions=*/true); });
   Handle<Point>(UIEventId::kPointerPressed, [this](Point point) {
     tagged_ = HitTest(point);
     return false;
@@ -66,7 +66,8 @@ void SummaryUI::OnVisibleChanged(bool visible) {
   chart_.reset();
   tagged_.reset();
   if (!visible) return;
-  for (const char* name : {"ValueLabel1", "ValueLabel2"}) Require<KW_Label>(name)->SetCaption("–");
+  for (const char* name : {"MemberCountLabel", "SubscriberCountLabel"})
+    Require<KW_Label>(name)->SetCaption("–");
   Select(SummaryGroup::kDay, /*shows_subscriptions=*/false);
   SetScrollBar(Require<KW_Scrollbar>("ScrollBar"));
 }
@@ -78,8 +79,8 @@ void SummaryUI::Select(SummaryGroup group, bool shows_subscriptions) {
     Require<KW_Button>("PageButton" + std::to_string(static_cast<int>(page)))
         ->SetDown(page == group);
   }
-  Require<KW_Button>("CheckButton1")->SetDown(!shows_subscriptions);
-  Require<KW_Button>("CheckButton2")->SetDown(shows_subscriptions);
+  Require<KW_Button>("MembersButton")->SetDown(!shows_subscriptions);
+  Require<KW_Button>("SubscriptionsButton")->SetDown(shows_subscriptions);
   const int32_t first = shows_subscriptions ? 2 : 0;
   for (const int32_t series : {first, first + 1}) {
     Require<KW_Label>(OfSeries("TitleLabel", series))
@@ -99,8 +100,8 @@ void SummaryUI::Select(SummaryGroup group, bool shows_subscriptions) {
 }
 
 void SummaryUI::BuildChart(const SubscribeSummaryReport& report) {
-  Require<KW_Label>("ValueLabel1")->SetCaption(std::to_string(report.cur_members));
-  Require<KW_Label>("ValueLabel2")->SetCaption(std::to_string(report.cur_subscribers));
+  Require<KW_Label>("MemberCountLabel")->SetCaption(std::to_string(report.cur_members));
+  Require<KW_Label>("SubscriberCountLabel")->SetCaption(std::to_string(report.cur_subscribers));
   chart_.emplace(report, LocalTimeNow());
 }
 

@@ -25,7 +25,7 @@ void TalkRoomListUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   SetNoDataMessage("empty_talk", Text::NoTalkRooms, Text::NoTalkRoomsHint);
   AddPicture(
-      "PhotoPanel2", [](const TalkRoomCard& card) { return card.guest->avatar; },
+      "GuestPhotoPanel", [](const TalkRoomCard& card) { return card.guest->avatar; },
       &TalkRoomCard::HasGuest);
   AddPicture("PhotoPanel", [](const TalkRoomCard& card) { return card.host->avatar; });
   AddLabel("HostLabel", [](const TalkRoomCard& card) { return NameOf(card.room->host); });

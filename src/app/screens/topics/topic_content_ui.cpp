@@ -43,8 +43,8 @@ void TopicContentUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic) {
 void TopicContentUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   topic_text_ = Require<KW_HTMLViewer>("ItemHTML");
-  reply_text_ = Require<KW_HTMLViewer>("ItemHTML2");
-  AddPicture("PicPanel1", &TopicItem::GetAvatar);
+  reply_text_ = Require<KW_HTMLViewer>("ReplyHTML");
+  AddPicture("PicPanel", &TopicItem::GetAvatar);
   AddLabel("NameLabel", &TopicItem::GetName);
   AddLabel("TimeLabel", &TopicItem::GetTimeText);
   AddButton(kReply, "ReplyButton", &TopicItem::IsRoot);
@@ -133,7 +133,7 @@ void TopicContentUI::DrawReply(TopicItem& item, const ItemPainter& painter) cons
   FillRoundRectCorners(Rect::At(text.left, text.top, width, GetTextHeight(item, *reply_text_)), 0,
                        look::kSunk, kBubbleCorner, Corner::kTopLeft);
   painter.DrawHTML(reply_text_, item.document());
-  painter.DrawPicture(Require<KW_BitPanel>("PicPanel2"), item.GetAvatar());
+  painter.DrawPicture(Require<KW_BitPanel>("ReplyPicPanel"), item.GetAvatar());
   painter.DrawButton(Require<KW_Button>("MoreButton"), kMore);
 }
 

@@ -36,10 +36,10 @@ void VoteEditUI::BindControls(ContextObjects& context) {
     if (key == KeyCode::kEnter) options_->Focus();
     return key == KeyCode::kEnter;
   };
-  multiple_ = Require<KW_CheckBox>("CheckButton1");
-  has_deadline_ = Require<KW_CheckBox>("CheckButton2");
-  OnClick("DateTimePanel0", [this] { PickDate(); });
-  OnClick("DateTimePanel1", [this] { PickTime(); });
+  multiple_ = Require<KW_CheckBox>("MultipleButton");
+  has_deadline_ = Require<KW_CheckBox>("DeadlineButton");
+  OnClick("DateButton", [this] { PickDate(); });
+  OnClick("TimeButton", [this] { PickTime(); });
   OnClick("SubmitButton", [this] { Submit(); });
   OnClick("CancelButton", [this] { Discard([this] { GoBack(); }); });
   AddInput([this] { return FormatVoteDate(deadline_) + FormatTimeOfDay(deadline_, 12); });

@@ -219,10 +219,10 @@ TEST_F(StageFixture, TabLeavesTheButtonsInsideFieldsForTheEnd) {
     const KW_Control* const focus = stage_.manager().desktop().focus();
     stops.push_back(form.project().FindObjectByControl(focus)->name());
   }
-  EXPECT_THAT(stops, testing::ElementsAre("AccountEdit", "PassEdit", "SwitchButton1",
-                                          "SwitchButton2", "LoginButton", "RegisterButton",
-                                          "ResetPwdButton", "ServiceButton", "ClearAccountPanel",
-                                          "ClearPassPanel", "EyeButton"));
+  EXPECT_THAT(stops, testing::ElementsAre("AccountEdit", "PassEdit", "AccountSwitch", "PassSwitch",
+                                          "LoginButton", "RegisterButton", "ResetPwdButton",
+                                          "ServiceButton", "ClearAccountPanel", "ClearPassPanel",
+                                          "EyeButton"));
 }
 
 TEST_F(StageFixture, EscapeLeavesAFieldOnlyAfterItWasUsed) {

@@ -155,8 +155,8 @@ TEST_F(SignInTest, TheFormRemembersWhatTheUserWants) {
   Do("click=EyeButton");
   EXPECT_EQ(form.project().Find<KW_Edit>("PassEdit")->password_char(), "");
 
-  Do("click=SwitchButton1");
-  Do("click=SwitchButton2");
+  Do("click=AccountSwitch");
+  Do("click=PassSwitch");
   EXPECT_FALSE(store_.remember_account);
   EXPECT_TRUE(store_.remember_pwd);
 }

@@ -80,14 +80,14 @@ TEST_F(ChannelPageTest, TellsWhatIsMissingBeforeAnythingIsSent) {
     int32_t complaint;
   } cases[] = {
       {"  ", "text", {}, Text::EnterChannelName},
-      {"存股小島", "text", {"CheckButton4"}, Text::PaidNameTooShort},
+      {"存股小島", "text", {"MonthlyButton"}, Text::PaidNameTooShort},
       {"存股小島", "", {}, Text::EnterChannelText},
-      {"存股小島", "text", {"CheckButton2", "AuthButton2"}, Text::EnterPassword},
+      {"存股小島", "text", {"PrivateButton", "PasswordButton"}, Text::EnterPassword},
   };
   for (const auto& test : cases) {
     Show(nullptr);
-    Field("Edit0").SetText(test.name);
-    Field("RichEdit0").SetText(test.text);
+    Field("NameEdit").SetText(test.name);
+    Field("TextEdit").SetText(test.text);
     for (const char* choice : test.choices) Press(choice);
     Press("SubmitButton");
     EXPECT_EQ(ReadMessage(), GetText(test.complaint));
@@ -99,8 +99,8 @@ TEST_F(ChannelPageTest, ARefusedEditLosesNothingAndChangesNothing) {
   channel_->is_hidden = true;
   channel_->price = 300;
   Edit();
-  Field("Edit0").SetText("存股小島二號");
-  Press("CheckButton3");
+  Field("NameEdit").SetText("存股小島二號");
+  Press("FreeButton");
   EXPECT_EQ(ReadMessage(), GetText(Text::PaidChannelStaysPaid));
 
   Press("PayeeButton");
@@ -118,21 +118,21 @@ TEST_F(ChannelPageTest, ARefusedEditLosesNothingAndChangesNothing) {
   EXPECT_EQ(Sent("submitChannel", "is_hidden"), "1");
   Answer("submitChannel", R"("state":942)");
   EXPECT_EQ(ReadMessage(), GetText(Text::PayeeNeeded));
-  EXPECT_EQ(Field("Edit0").text(), "存股小島二號");
+  EXPECT_EQ(Field("NameEdit").text(), "存股小島二號");
   EXPECT_EQ(channel_->name, "存股小島");
 }
 
 TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
   Show(nullptr);
-  Field("Edit0").SetText("存股小島二號");
-  Field("RichEdit0").SetText("一起讀財報");
-  Press("CheckButton2");
-  Press("SearchButton2");
-  Press("AuthButton2");
-  Field("Edit2").SetText("sesame");
-  Press("CheckButton5");
-  Field("Edit1").SetText("300");
-  Press("CheckButton6");
+  Field("NameEdit").SetText("存股小島二號");
+  Field("TextEdit").SetText("一起讀財報");
+  Press("PrivateButton");
+  Press("UnlistedButton");
+  Press("PasswordButton");
+  Field("PasswordEdit").SetText("sesame");
+  Press("OnceButton");
+  Field("PriceEdit").SetText("300");
+  Press("BypassPayButton");
   Press("SubmitButton");
   Answer("getPayeeInfo");
   EXPECT_EQ(ReadMessage(), GetText(Text::PayeeNeeded));
@@ -150,8 +150,8 @@ TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
 TEST_F(ChannelPageTest, RenewalsDontEndUnasked) {
   channel_->price = 300;
   Edit();
-  Field("Edit0").SetText("存股小島二號");
-  Press("CheckButton5");
+  Field("NameEdit").SetText("存股小島二號");
+  Press("OnceButton");
   Press("SubmitButton");
   EXPECT_THAT(server_.waiting(), IsEmpty());
   EXPECT_EQ(ReadMessage(), GetText(Text::AskEndRenewals));
@@ -164,19 +164,19 @@ TEST_F(ChannelPageTest, WhatIsPaidAndByWhomIsTheOwnersBusiness) {
   channel_->is_public = false;
   const auto is_shown = [&](const char* control) { return page_.Require(control)->visible(); };
   Edit();
-  EXPECT_TRUE(is_shown("Edit1") && is_shown("CheckButton6"));
+  EXPECT_TRUE(is_shown("PriceEdit") && is_shown("BypassPayButton"));
   channel_->creator = "2";
   channel_->is_proxy = true;
   Show(channel_);
   page_.SetEditMode(true);
-  EXPECT_FALSE(is_shown("Edit1") || is_shown("CheckButton6"));
+  EXPECT_FALSE(is_shown("PriceEdit") || is_shown("BypassPayButton"));
 }
 
 TEST_F(ChannelPageTest, AnotherWayToJoinMovesThePageOnlyWhenItGetsShorter) {
   Edit();
-  Press("CheckButton2");
+  Press("PrivateButton");
   KW_Scrollbar& bar = *page_.Require<KW_Scrollbar>("ScrollBar");
-  for (const char* rule : {"AuthButton1", "AuthButton2", "AuthButton3", "AuthButton1"}) {
+  for (const char* rule : {"QuizButton", "PasswordButton", "SerialButton", "QuizButton"}) {
     bar.SetValue(bar.max());
     const int before = bar.value();
     Press(rule);
@@ -191,12 +191,12 @@ TEST_F(ChannelPageTest, SectionsComeBackToTheirPlaces) {
                       page_.Require("SubmitButton")->top() - page_.GetPosition().y);
   };
   const auto before = measure();
-  Press("CheckButton2");
-  Field("RichEdit2").SetText("1\n2\n3\n4");
-  Field("RichEdit1").SetText("1\n2\n3");
+  Press("PrivateButton");
+  Field("QuizEdit").SetText("1\n2\n3\n4");
+  Field("WelcomeEdit").SetText("1\n2\n3");
   EXPECT_GT(measure(), before);
-  Press("AuthButton3");
-  Press("CheckButton5");
+  Press("SerialButton");
+  Press("OnceButton");
   page_.SetEditMode(false);
   page_.SetEditMode(true);
   EXPECT_EQ(measure(), before);
@@ -306,7 +306,7 @@ TEST_F(ChannelPageTest, WhoeverLeavesHearsWhichRenewalEnds) {
   held->auto_renewal = true;
   Show(channel_);
   const auto leave = [&] {
-    Press("FuncButton3");
+    Press("MoreButton");
     Settle();
     Click(GetText(Text::LeaveChannel));
   };
@@ -335,7 +335,7 @@ TEST_F(ChannelPageTest, AnOwnerReadsWhatKeepsThem) {
   Show(channel_);
   for (const auto& [state, reason] :
        {std::pair("5", Text::OwnerCannotLeave), {"6", Text::ClassesKeepOwner}}) {
-    Press("FuncButton3");
+    Press("MoreButton");
     Settle();
     Do("hover=300,700");
     Do("wheel=-60");
@@ -351,7 +351,7 @@ TEST_F(ChannelPageTest, CatchesUpWithWhatHappenedBehindAChildScreen) {
   BeMember();
   Show(channel_);
   const auto visit_members = [&](const std::function<void()>& meanwhile) {
-    Press("FuncButton3");
+    Press("MoreButton");
     Settle();
     Click(GetText(Text::ShowMembers));
     Answer("searchUsers");

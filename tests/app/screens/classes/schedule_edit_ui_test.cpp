@@ -292,11 +292,11 @@ TEST_F(ScheduleEditTest, AVideoClassStartsWhenTheStreamHasStarted) {
   Answer("setLiveStreamStatus", R"("upload_url":"host/live","upload_key":"key")");
   Click("SubmitButton");
   EXPECT_EQ(ReadMessage(), GetText(Text::ChooseStreamSource));
-  Click("CheckButton2");
+  Click("AddressButton");
   Click("SubmitButton");
   EXPECT_EQ(ReadMessage(), GetText(Text::EnterStreamAddress));
 
-  Click("CheckButton1");
+  Click("EncoderButton");
   Click("SubmitButton");
   Answer("setLiveStreamStatus", R"("play_url":"http://a/b.m3u8","stream_state":"starting")");
   EXPECT_FALSE(IsWaiting("setScheduleStatus"));

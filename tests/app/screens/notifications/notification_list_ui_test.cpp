@@ -93,7 +93,7 @@ TEST_F(NotificationListTest, ALongRequestWithAPictureCanBeRefused) {
                            "join_answer":")" +
                             answer + "\"}]");
   const UI& card = *stage_.manager().FindUI("ReviewJoinerUI");
-  EXPECT_TRUE(card.project().Find("ImagePanel2")->visible());
+  EXPECT_TRUE(card.project().Find("JoinImagePanel")->visible());
   EXPECT_LT(card.project().Find("NoButton")->bottom(), stage_.manager().GetScreenSize().height);
 }
 

@@ -83,10 +83,10 @@ TEST_F(VotesTest, AVoteIsMadeFromThePlusMenuAndAnnouncedInTheRoom) {
   ClickAt(grid.right() - 20, grid.top() + grid.item_height() * 3 / 2);
   EXPECT_EQ(grid.RowCount(), 4);
 
-  Do("click=CheckButton2");
+  Do("click=DeadlineButton");
   Do("click=SubmitButton");
   EXPECT_FALSE(server_.Find("submitVoteEvent")) << "the deadline has no date";
-  Do("click=CheckButton2");
+  Do("click=DeadlineButton");
   Do("click=SubmitButton");
   Answer("submitVoteEvent", R"("state":943)");
   EXPECT_EQ(ReadMessage(), GetText(Text::VoteNotSaved) + "，" + GetText(Text::VoteIsAnswered));
@@ -203,7 +203,7 @@ TEST_F(VotesTest, TheFormStopsAtTheLastOptionAndADayEndsAtMidnight) {
   }
   EXPECT_EQ(form.Require<KW_Listbox>("ListBox")->RowCount(), 50);
 
-  Do("click=DateTimePanel0");
+  Do("click=DateButton");
   Do("click=CalNextPanel");
   const Rect days =
       stage_.manager().FindUI("CalendarUI")->project().Find("CalenderPanel")->bounds();
@@ -228,7 +228,7 @@ TEST_F(VotesTest, TheKeyboardIsEnoughToMakeAVote) {
   for (const KeyCode key : {KeyCode::kShift, KeyCode::kTab}) input.KeyDown(key);
   input.KeyUp(KeyCode::kShift);
   for (const char* action : {"type=麵線", "key=tab", "type=飯"}) Do(action);
-  go_to("CheckButton1");
+  go_to("MultipleButton");
   Do("key=space");
   go_to("SubmitButton");
   Do("key=enter");

@@ -11,7 +11,7 @@ namespace quorli {
 void ChannelShareUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
   OnClick("BasePanel", [this] { SetVisible(false); });
-  OnClick("ShareButton1", [this] { CopyText(*this, address_); });
+  OnClick("CopyButton", [this] { CopyText(*this, address_); });
   KW_Control* const panel = Require("CodePanel");
   panel->on_after_draw = [this, panel] {
     DrawBitmapInRect(panel->bounds(), &code_, nullptr, panel->opacity(), Fit::kInside);

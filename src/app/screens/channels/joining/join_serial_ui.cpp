@@ -12,9 +12,9 @@ namespace quorli {
 void JoinSerialUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
   sections_.Bind(*this, *Require("BgPanel"), {"UsedPanel"});
-  for (const std::string number : {"1", "2"}) {
-    auto* const memo = Require<KW_Memo>("Memo" + number);
-    OnClick("ShareButton" + number, [this, memo] { CopyText(*this, memo->text()); });
+  for (const std::string kind : {"Unused", "Used"}) {
+    auto* const memo = Require<KW_Memo>(kind + "Memo");
+    OnClick(kind + "CopyButton", [this, memo] { CopyText(*this, memo->text()); });
     memo->on_mouse_down = [this, memo](MouseButton, int x, int y) {
       GetScrollCtrl().Attach(&memo->scrollbar());
       GetScrollCtrl().TouchDown(x, y);
@@ -38,8 +38,8 @@ void JoinSerialUI::ShowSerials(bool after_generation) {
       if ((serial->status != SerialStatus::kUnused) != used) continue;
       codes += (count++ > 0 ? "\n" : "") + serial->code;
     }
-    Require<KW_Memo>(used ? "Memo2" : "Memo1")->SetText(codes);
-    Require<KW_Label>(used ? "Label2" : "Label1")
+    Require<KW_Memo>(used ? "UsedMemo" : "UnusedMemo")->SetText(codes);
+    Require<KW_Label>(used ? "UsedLabel" : "UnusedLabel")
         ->SetCaption(GetText(used ? Text::UsedSerials : Text::UnusedSerials, count));
   }
   sections_.Show("UsedPanel", !after_generation);

@@ -34,7 +34,7 @@ void SearchChannelUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   context.focus = project().FindObject("TextEdit");
   text_edit_ = Require<KW_Edit>("TextEdit");
-  search_by_.Bind(*this, {"CheckBox1", "CheckBox2"});
+  search_by_.Bind(*this, {"ByIdButton", "ByNameButton"});
   search_by_.on_changed = [this] { Search(); };
   AddLabel("ItemLabel", &FoundChannel::name);
   AddLabel<KW_BitButton>("JoinedLabel", &FoundChannel::GetStatus);

@@ -27,7 +27,7 @@ void ReviewJoinerUI::BindControls(ContextObjects& context) {
   sections_.Bind(*this, *Require("BgPanel"), {"PicturePanel", "RejectPanel", "YesPanel"});
   reason_ = Require<KW_RichEdit>("RejectEdit");
   ShowPictureOn(*Require<KW_BitPanel>("ImagePanel"), [this] { return applicant_->avatar; });
-  KW_Control* const picture = Require("ImagePanel2");
+  KW_Control* const picture = Require("JoinImagePanel");
   picture->on_after_draw = [this, picture] {
     DrawBitmapInRect(picture->bounds(), applicant_->join_image.bitmap, nullptr, picture->opacity(),
                      Fit::kInside);

@@ -89,7 +89,7 @@ void ChannelOptionUI::BindFunction(ChannelFunction id) {
   if (!button) return;
   Function& function = functions_[id];
   function.button = button;
-  function.label = Require<KW_Label>("Label" + number);
+  function.label = Require<KW_Label>("PageLabel" + number);
   button->on_click = function.label->on_click = [this, id, &function] {
     if (id != ChannelFunction::kVotes) SetVisible(false);  // that one is a search
     function.action();

@@ -109,7 +109,7 @@ void ChannelEditUI::SetEditMode(bool edit) {
   auto* const bar = Require<KW_Scrollbar>("ScrollBar");
   SetScrollBar(bar);
   bar->SetValue(bar->min());
-  if (!channel_) Require("Edit0")->SetFocus();
+  if (!channel_) Require("NameEdit")->SetFocus();
 }
 
 void ChannelEditUI::OnVisibleChanged(bool visible) {
@@ -191,12 +191,13 @@ bool ChannelEditUI::MayTalkToOwner() const {
 
 void ChannelEditUI::ShowHeading() {
   const Channel& channel = *channel_;
-  SetCaption("Label0", channel.name);
+  SetCaption("NameLabel", channel.name);
   const WallpaperPreset* const wallpaper = WallpaperPresets().Find(channel.wallpaper);
-  Require<KW_Label>("Label0")->SetTextColor(wallpaper ? wallpaper->color : look::kInk);
-  SetCaption("Label2", GetText(channel.is_public ? Text::PublicChannel : Text::PrivateChannel) +
-                           "・" + DescribeMembers(channel));
-  SetCaption("Label1", channel.owner->name);
+  Require<KW_Label>("NameLabel")->SetTextColor(wallpaper ? wallpaper->color : look::kInk);
+  SetCaption("MembersLabel",
+             GetText(channel.is_public ? Text::PublicChannel : Text::PrivateChannel) + "・" +
+                 DescribeMembers(channel));
+  SetCaption("OwnerLabel", channel.owner->name);
   const std::string text = is_unfolded_ ? channel.text : FoldIntroduction(channel.text);
   SetCaption("TextLabel", text);
   SetCaption("UnfoldLabel", text == channel.text ? "" : GetText(Text::ShowAll));
@@ -211,11 +212,12 @@ void ChannelEditUI::ShowHeading() {
 
 void ChannelEditUI::ShowDetails() {
   const Channel& channel = *channel_;
-  SetCaption("Label3", DescribePrice(channel));
-  SetCaption("Label6", DescribeJoinRule(channel));
-  SetCaption("Label7", GetText(channel.is_searchable ? Text::Searchable : Text::NotSearchable));
-  SetCaption("Label8", FormatDay(Text::LongDate, channel.create_time));
-  SetCaption("Label4", "ID:" + channel.id);
+  SetCaption("PriceLabel", DescribePrice(channel));
+  SetCaption("JoinRuleLabel", DescribeJoinRule(channel));
+  SetCaption("SearchableLabel",
+             GetText(channel.is_searchable ? Text::Searchable : Text::NotSearchable));
+  SetCaption("FoundedLabel", FormatDay(Text::LongDate, channel.create_time));
+  SetCaption("IdLabel", "ID:" + channel.id);
 }
 
 // Of the channel by the service, or of the user's request by the channel's managers.
@@ -239,7 +241,7 @@ void ChannelEditUI::ShowReview() {
   }
   sections_.Show("ReviewPanel", !state.empty());
   if (state.empty()) return;
-  SetCaption("Label5", state);
+  SetCaption("ReviewTitle", state);
   SetCaption("ReviewLabel", reason);
   FitLabelToText(*Require<KW_Label>("ReviewLabel"));
 }

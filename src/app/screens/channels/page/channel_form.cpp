@@ -59,23 +59,24 @@ ChannelForm::ChannelForm(CustomUI& screen, FormSections& sections)
 // --- Fields ---
 
 void ChannelForm::BindFields() {
-  name_ = screen_.Require<KW_Edit>("Edit0");
-  price_ = screen_.Require<KW_Edit>("Edit1");
-  password_ = screen_.Require<KW_Edit>("Edit2");
+  name_ = screen_.Require<KW_Edit>("NameEdit");
+  price_ = screen_.Require<KW_Edit>("PriceEdit");
+  password_ = screen_.Require<KW_Edit>("PasswordEdit");
   SetUpNumberField(*price_);
   price_->on_character_refused = [this] { screen_.ShowNotice(Text::PriceHasOnlyDigits); };
+  constexpr const char* kLongFields[] = {"TextEdit", "WelcomeEdit", "QuizEdit"};
   for (int i = 0; i < kLongFieldCount; ++i) {
-    auto* const field = screen_.Require<KW_RichEdit>("RichEdit" + std::to_string(i));
+    auto* const field = screen_.Require<KW_RichEdit>(kLongFields[i]);
     field->on_text_changed = [this, field] {
       if (field->visible()) screen_.FitEditToText(*field);
     };
     long_fields_[i] = field;
   }
-  bypass_ = screen_.Require<KW_CheckBox>("CheckButton6");
-  access_.Bind(screen_, {"CheckButton1", "CheckButton2"});
-  payment_.Bind(screen_, {"CheckButton3", "CheckButton4", "CheckButton5"});
-  join_rule_.Bind(screen_, {"AuthButton1", "AuthButton2", "AuthButton3"});
-  searchable_.Bind(screen_, {"SearchButton1", "SearchButton2"});
+  bypass_ = screen_.Require<KW_CheckBox>("BypassPayButton");
+  access_.Bind(screen_, {"PublicButton", "PrivateButton"});
+  payment_.Bind(screen_, {"FreeButton", "MonthlyButton", "OnceButton"});
+  join_rule_.Bind(screen_, {"QuizButton", "PasswordButton", "SerialButton"});
+  searchable_.Bind(screen_, {"SearchableButton", "UnlistedButton"});
   access_.on_changed = join_rule_.on_changed = [this] { ShowSections(); };
   payment_.on_changed = [this] { OnPaymentChosen(); };
 }
@@ -150,7 +151,7 @@ void ChannelForm::OnPaymentChosen() {
     return payment_.Select(channel_->pay_type == PayType::kOnce ? kOnce : kMonthly);
   }
   if (payment_.selected() != kFree) price_->SetText(std::to_string(GetPrice()));
-  screen_.Require<KW_Label>("SuffixLabel3")
+  screen_.Require<KW_Label>("PriceSuffix")
       ->SetCaption(GetText(payment_.selected() == kMonthly ? Text::PerMonth : Text::PaidOnce));
   ShowSections();
 }

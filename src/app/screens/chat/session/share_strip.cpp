@@ -107,7 +107,7 @@ void ShareStrip::FetchMore() {
 }
 
 void ShareStrip::Update() {
-  screen_.Require("LoadingPicture2")->SetVisible(IsShown() && is_fetching_);
+  screen_.Require("ShareLoadingPicture")->SetVisible(IsShown() && is_fetching_);
   if (!IsShown()) return;
   if (may_have_more_ && strip_.offset() >= strip_.max_offset()) FetchMore();
   const int width = GetCellWidth();

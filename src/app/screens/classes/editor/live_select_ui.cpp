@@ -31,7 +31,7 @@ void LiveSelectUI::SetSchedule(const RefPtr<Schedule>& schedule, Purpose purpose
 
 void LiveSelectUI::BindControls(ContextObjects& context) {
   DialogUI::BindControls(context);
-  source_.Bind(*this, {"CheckButton1", "CheckButton2"});
+  source_.Bind(*this, {"EncoderButton", "AddressButton"});
   auto* const address = Require<KW_Edit>("URLEdit");
   address->on_text_changed = [this] { source_.Select(kAddress); };
   LinkFields({address}, [this] { Submit(); });

@@ -70,8 +70,8 @@ void ClassBanner::PlaceBar(Rect& area) {
   const bool is_live = schedule_->IsLive();
   const bool leads_in = is_live || GetGameCenter()->MayWatch(*schedule_) ||
                         NeedsNoSignup(*screen_.channel(), *schedule_);
-  screen_.Require<KW_Label>("BcastLabel1")->SetCaption(schedule_->name);
-  screen_.Require<KW_Label>("BcastLabel2")
+  screen_.Require<KW_Label>("BcastNameLabel")->SetCaption(schedule_->name);
+  screen_.Require<KW_Label>("BcastStateLabel")
       ->SetCaption(is_live ? ScheduleStatusCaption(*schedule_).text
                            : FormatScheduleMoment(schedule_->start_time));
   screen_.Require("BcastIcon")->SetVisible(!is_live);

@@ -52,7 +52,7 @@ void QuizRanksUI::BindControls(ContextObjects& context) {
   bound_ = RequireTemplate<KW_Label>("ScoreLabel");
   marker_ = RequireTemplate<KW_BitPanel>("ScoreImage");
   list().draw_above = [this] { DrawHeader(); };
-  AddLabel<KW_Button>("RankBitLabel1", [](const QuizRankItem& item) {
+  AddLabel<KW_Button>("TopRankBitLabel", [](const QuizRankItem& item) {
     return item.rank <= kLastWinner ? std::to_string(item.rank) : "";
   });
   AddLabel("RankBitLabel", [](const QuizRankItem& item) {
