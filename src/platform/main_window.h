@@ -22,6 +22,8 @@ class MainWindow {
   virtual void Raise() = 0;
   // Whether the user works with this window, or with one that lies over it.
   virtual bool IsActive() const { return true; }
+  // Whether a film or a web page hides all that the program draws.
+  virtual bool IsCovered() const { return false; }
   // Until the user comes to the window, the desktop shows that it has news.
   virtual void AskForAttention() {}
   // Where text is being entered, so that the input method opens beside it.

@@ -326,6 +326,8 @@ bool GameForm::IsActive() const {
   return !minimized_ && (has_focus_ || GtkHost::HasActiveWindow());
 }
 
+bool GameForm::IsCovered() const { return OverlayWindow::FindCover() != nullptr; }
+
 // GNOME tells of such a window by a notification of its own, which would only come before the one
 // that says what is new.
 void GameForm::AskForAttention() {

@@ -54,6 +54,7 @@ class GameForm final : public MainWindow {
   unsigned long GetX11Id() const override;
   void Raise() override;
   bool IsActive() const override;
+  bool IsCovered() const override;
   void AskForAttention() override;
   void SetTextInputRect(const Rect& rect) override;
   void UseInputMethod(bool use) override;

@@ -217,12 +217,16 @@ bool OverlayWindow::IsAt(const Rect& place) const {
                   gdk_window_get_height(window)) == place;
 }
 
-bool OverlayWindow::TakeKeyboard() {
+OverlayWindow* OverlayWindow::FindCover() {
   const auto front = std::find_if(g_shown.rbegin(), g_shown.rend(),
                                   [](const auto* overlay) { return overlay->CoversProgram(); });
-  if (front == g_shown.rend()) return false;
-  GtkHost::ShowOverMainWindow((*front)->window_);
-  return true;
+  return front == g_shown.rend() ? nullptr : *front;
+}
+
+bool OverlayWindow::TakeKeyboard() {
+  const OverlayWindow* const cover = FindCover();
+  if (cover) GtkHost::ShowOverMainWindow(cover->window_);
+  return cover != nullptr;
 }
 
 bool OverlayWindow::HasJustGone() { return ClockMilliseconds() - g_gone < kMillisecondsToNotice; }

@@ -35,6 +35,8 @@ class OverlayWindow {
   void ShowAtOnce();
   void Hide();
   bool IsShown() const;
+  // The front one of those that cover the whole program; null while the user can see it.
+  static OverlayWindow* FindCover();
   // The keyboard belongs to what covers the program: when it has gone to the main window, it goes
   // back to the overlay in front. False when the user can see the program.
   static bool TakeKeyboard();

@@ -109,12 +109,14 @@ TEST_F(OverlayWindowTest, KeepsTheKeyboardWhileItCoversTheProgram) {
   };
   overlay_->Show();
   session_.WaitUntil([this] { return PlaceOnScreen().left > 0; });
+  EXPECT_TRUE(session_.form().IsCovered());
   type_into_main_window();
   EXPECT_TRUE(session_.WaitUntil(
       [this] { return gtk_window_is_active(GTK_WINDOW(gtk_widget_get_toplevel(content_))); }));
   EXPECT_FALSE(is_heard());
 
   overlay_->SetRect({0, 100, 0, 500});
+  EXPECT_FALSE(session_.form().IsCovered());
   type_into_main_window();
   EXPECT_TRUE(session_.WaitUntil(is_heard));
 }

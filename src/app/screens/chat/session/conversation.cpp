@@ -52,9 +52,10 @@ void Conversation::Update(float seconds) {
   list_->Update(seconds);
   const MessageItem* const last = list_->GetLastInView();
   const MainWindow* const window = GetMainWindow();
-  // A dialog may cover the list, as pictures do.
-  const bool is_user_here = screen_.IsEnabled() && (!window || window->IsActive());
-  if (last && target_id_.empty() && is_user_here) MarkReadUpTo(last->GetLastId());
+  // A dialog may cover the list, as pictures and films do.
+  const bool is_seen =
+      screen_.IsEnabled() && (!window || (window->IsActive() && !window->IsCovered()));
+  if (last && target_id_.empty() && is_seen) MarkReadUpTo(last->GetLastId());
   if (screen_.GetScrollCtrl().IsPulled() && list_->IsAtTop()) FetchOlder();
 
   seconds_waited_ += seconds;
