@@ -66,7 +66,8 @@ void ChatRoom::OnOpened() {
 // Whoever comes back reads on elsewhere, so only a page of the newest is kept.
 void ChatRoom::Reset() {
   Conversation::Reset();
-  skips_to_end_ = false;
+  skips_to_end_ = has_answered_ = false;
+  seconds_at_end_ = 0;
   chats().Open(nullptr);
   if (!room() || room()->chat_list.empty()) return;
   const GCArray<Chat>& all = room()->chat_list;
@@ -213,12 +214,20 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
           may_write ? GetText(Text::NoMessagesHint) : ""};
 }
 
-void ChatRoom::MarkReadUpTo(const std::string& newest) {
+// An answer leaves the rest unread, so that one can read on there. Whoever then stays at the end
+// has done with it, as has whoever writes again.
+void ChatRoom::MarkReadUpTo(const std::string& newest, float seconds) {
+  constexpr float kSecondsUntilDone = 30;
   if (!room() || chats().IsOnItsWay()) return;
   const std::string& id = std::min(newest, chats().last_chat()->id);  // not past a gap
   chats().SetSeen(id);
-  skips_to_end_ &= chats().FollowsEnd();
-  const bool is_done = skips_to_end_ && chats().IsAtEnd();
+  if (chats().FollowsEnd()) {
+    seconds_at_end_ += seconds;
+  } else {
+    skips_to_end_ = has_answered_ = false;
+    seconds_at_end_ = 0;
+  }
+  const bool is_done = (skips_to_end_ || seconds_at_end_ > kSecondsUntilDone) && chats().IsAtEnd();
   if (is_done || chats().ShowsWhereToReadOn()) room()->MarkReadUpTo(id);
 }
 
@@ -245,6 +254,8 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                   is_muted ? screen_.Tell(Text::MayNotWrite)
                            : screen_.ShowNotice(ExplainFailure(reply, Text::NotSent));
                 });
+  const bool stays = std::exchange(seconds_at_end_, 0) > 0;
+  skips_to_end_ |= std::exchange(has_answered_, true) && stays;
   chats().TakeNewMessages();
   constexpr auto kScroll = MessageList::Motion::kScroll;
   chats().KeepsUp() ? chats().ShowEnd(kScroll) : GoToNewest();

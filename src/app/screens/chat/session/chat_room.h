@@ -31,7 +31,7 @@ class ChatRoom final : public Conversation {
   void OnPagesAwaited(bool have_come) override;
   void FetchMissing() override;
   NoDataMessage ExplainEmptiness() const override;
-  void MarkReadUpTo(const std::string& id) override;
+  void MarkReadUpTo(const std::string& id, float seconds) override;
 
   void FetchAround(const std::string& id);
   void GoToNewest();
@@ -42,6 +42,9 @@ class ChatRoom final : public Conversation {
   ChatSession* room() const;
 
   bool skips_to_end_ = false;  // the user has done with what is unread above it
+  // While the end is shown, with unread messages above it.
+  bool has_answered_ = false;
+  float seconds_at_end_ = 0;  // since the last answer
 };
 
 }  // namespace quorli

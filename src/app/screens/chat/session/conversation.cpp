@@ -55,7 +55,7 @@ void Conversation::Update(float seconds) {
   // A dialog may cover the list, as pictures and films do.
   const bool is_seen =
       screen_.IsEnabled() && (!window || (window->IsActive() && !window->IsCovered()));
-  if (last && target_id_.empty() && is_seen) MarkReadUpTo(last->GetLastId());
+  if (last && target_id_.empty() && is_seen) MarkReadUpTo(last->GetLastId(), seconds);
   if (screen_.GetScrollCtrl().IsPulled() && list_->IsAtTop()) FetchOlder();
 
   seconds_waited_ += seconds;

@@ -54,8 +54,8 @@ class Conversation : public SessionPart {
   // Called every frame while the line works and nothing is awaited.
   virtual void FetchMissing() {}
   virtual NoDataMessage ExplainEmptiness() const = 0;
-  // Called every frame, with the newest message in view.
-  virtual void MarkReadUpTo(const std::string& id) = 0;
+  // Called every frame in which the user can see the list, with the newest message in view.
+  virtual void MarkReadUpTo(const std::string& id, float seconds) = 0;
 
   void FetchPage(const Page& page, bool is_jump = false);
   // Returns false when the same was asked for last. What got no answer may be asked for again.

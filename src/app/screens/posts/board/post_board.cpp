@@ -151,7 +151,7 @@ NoDataMessage PostBoard::ExplainEmptiness() const {
   return {"empty_messages", GetText(Text::NoPosts), GetText(Text::NoPostsHint)};
 }
 
-void PostBoard::MarkReadUpTo(const std::string& id) {
+void PostBoard::MarkReadUpTo(const std::string& id, float) {
   if (id <= read_id_) return;
   read_id_ = id;
   const auto mark = [&](Channel& channel) {

@@ -35,7 +35,7 @@ class PostBoard final : public Conversation {
   bool FetchTarget(const std::string& id) override;
   void FetchMissing() override;
   NoDataMessage ExplainEmptiness() const override;
-  void MarkReadUpTo(const std::string& id) override;
+  void MarkReadUpTo(const std::string& id, float seconds) override;
 
   void Load(bool keeps_place);
   void FollowNotifications();

@@ -1,3 +1,5 @@
+#include <functional>
+
 #include "app/core/overlays/notice_ui.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -185,6 +187,27 @@ TEST_F(LongRoomTest, AnAnswerLeavesTheRestUnread) {
     EXPECT_EQ(GetLastInView(), kLast);
     EXPECT_EQ(room_->last_read_seq, seen);
     server_.Fail("sendChat");
+    Leave();
+  }
+}
+
+// Otherwise nobody sees that they take part.
+TEST_F(LongRoomTest, WhoeverStaysAtTheEndAfterAnAnswerHasDoneWithTheRest) {
+  ChatMessageDraft words;
+  words.text = "好啊";
+  const std::function<void()> kWays[] = {[&] { chat_.ShareDraft(words); }, [&] { Wait(30); }};
+  for (const auto& stay : kWays) {
+    OpenRoom(700);
+    const int seen = room_->last_read_seq;
+    chat_.ShareDraft(words);
+    chat_.ShareDraft(words);  // as a sticker and its words
+    Wait(5);
+    EXPECT_EQ(room_->last_read_seq, seen);
+    stay();
+    Wait(1);
+    EXPECT_EQ(room_->last_read_seq, kLast);
+    server_.Fail("sendChat");
+    store_.outbox().Clear();
     Leave();
   }
 }
