@@ -309,6 +309,22 @@ TEST_F(BoardTest, ANewPostAppearsWhileTheBoardIsOpen) {
   EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getPostList"))) << "it is known";
 }
 
+TEST_F(BoardTest, NewPostsCarryNobodyAwayFromTheOneTheyRead) {
+  channel_->last_read_post = "130";
+  OpenBoard(Texts(100, 130));
+  int last = 130;
+  for (const bool scrolls : {false, true}) {
+    if (scrolls) Click("DownPanel");
+    const std::string read = std::to_string(last);
+    const int top = cards().GetPlace(*cards().Find(read)).top;
+    stage_.Wait(61);
+    AnswerPosts(Texts(100, last += 20));
+    stage_.Wait(1);
+    EXPECT_EQ(cards().GetPlace(*cards().Find(read)).top, top);
+    EXPECT_LT(channel_->last_read_post, std::to_string(last));
+  }
+}
+
 TEST_F(BoardTest, WhatOthersChangeAppearsWhileTheBoardIsOpen) {
   const std::string photo = R"("type":2,"image":"a","root_id":)";
   OpenBoard(Texts(100, 100) + "," + Json(101, photo + R"("100")"));

@@ -77,12 +77,9 @@ bool ChatList::IsNearNewest(const RefPtr<Chat>& chat) const {
 // --- What is read ---
 
 bool ChatList::ShowsWhereToReadOn() const {
-  const std::vector<RefPtr<ListItem>>& rows = list().items();
-  if (rows.empty() || session_->unread_count == 0) return session_->unread_count == 0;
-  size_t above = list().GetItemsInView().data() - rows.data();
-  while (above > 0 && Cast(rows[above - 1]).is_own) --above;
-  if (above == 0 && !LacksOlder()) return true;
-  return Cast(rows[std::max<size_t>(above, 1) - 1]).record->id <= session_->last_read_chat;
+  if (IsEmpty() || session_->unread_count == 0) return session_->unread_count == 0;
+  const std::string& read = session_->last_read_chat;
+  return (!LacksOlder() || first_chat_->id <= read) && IsReadOnFrom(read);
 }
 
 std::optional<int> ChatList::GetFirstUnseenPosition() const {

@@ -13,6 +13,7 @@
 #include "app/core/refusal_text.h"
 #include "app/screens/chat/messages/blur_kernel.h"
 #include "app/screens/chat/messages/vote_markup.h"
+#include "kit/base/clock.h"
 #include "kit/base/printf.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
@@ -181,7 +182,7 @@ std::string MessageItem::GetPlayTimeText() const {
 
 bool MessageItem::LoadPicture() {
   if (record.author().LoadAvatar() || LoadOwnPicture()) return true;
-  is_picture_broken = !GetShownPicture();
+  is_picture_broken = !GetShownPicture() && !IsPictureBeingStored();
   if (quote && quote->LoadPicture()) return true;
   return std::ranges::any_of(parts, [](const auto& part) { return part->LoadPicture(); });
 }
@@ -199,16 +200,39 @@ bool MessageItem::LoadOwnPicture() {
   return is_loading;
 }
 
+// A download is over some moments before its picture is there. What is none never is.
+bool MessageItem::IsPictureBeingStored() {
+  constexpr int64_t kPatience = 2000;  // milliseconds
+  if (!record->request || record->request->status() != HTTPRequest::Status::kDone) return false;
+  if (!downloaded_at_) downloaded_at_ = ClockMilliseconds();
+  return ClockMilliseconds() - *downloaded_at_ < kPatience;
+}
+
 Bitmap* MessageItem::GetPicture() const {
   if (!IsSticker()) return record->bitmap;
   const EmojiPreset* const sticker = FindSticker(record->image_path);
   return sticker ? sticker->bitmap : nullptr;
 }
 
-std::vector<Size> MessageItem::GetPictureSizes() const {
-  const Bitmap* const picture = GetPicture();
-  std::vector<Size> sizes{picture ? Size{picture->width(), picture->height()} : Size{}};
-  for (const RefPtr<MessageItem>& part : parts) sizes.push_back(part->GetPictureSizes().front());
+// What broke on its way may come once the line is back.
+bool MessageItem::IsPictureRefused() const {
+  using enum HTTPRequest::Status;
+  const RefPtr<HTTPRequest>& request = record->request;
+  if (!is_picture_broken || !request) return is_picture_broken;
+  return request->status() == kDone ||
+         (request->status() == kFailed && request->http_code / 100 == 4);
+}
+
+std::optional<Size> MessageItem::GetPictureSize() const {
+  if (const Bitmap* const picture = GetPicture()) return Size{picture->width(), picture->height()};
+  const bool has_address = !record->image_path.empty() || record->type == ContentType::kVideo;
+  if (has_address && !IsPictureRefused()) return std::nullopt;
+  return Size{};
+}
+
+std::vector<std::optional<Size>> MessageItem::GetPictureSizes() const {
+  std::vector<std::optional<Size>> sizes{GetPictureSize()};
+  for (const RefPtr<MessageItem>& part : parts) sizes.push_back(part->GetPictureSize());
   return sizes;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -78,8 +79,10 @@ class MessageItem : public ListItem {
   void ReleaseAnimation();
   PictureAnimation animation;
   bool is_picture_broken = false;  // otherwise a missing one is still to come
+  // Nothing while it may still come, and an empty size when it won't.
+  std::optional<Size> GetPictureSize() const;
   // The item's own, then those of its parts.
-  std::vector<Size> GetPictureSizes() const;
+  std::vector<std::optional<Size>> GetPictureSizes() const;
 
   bool is_locked = false;         // only for members who have paid
   bool is_root_reported = false;  // of a part: the message that shows it
@@ -91,7 +94,7 @@ class MessageItem : public ListItem {
   HTMLDocument document;
   bool wraps_early = false;  // to leave room for the time
   // What it was measured with: how often the list's contents had changed, and the pictures.
-  std::pair<int, std::vector<Size>> measured_with;
+  std::pair<int, std::vector<std::optional<Size>>> measured_with;
   struct Shape {
     Rect bubble;
     Rect quote;
@@ -102,7 +105,10 @@ class MessageItem : public ListItem {
  private:
   bool IsBlurred() const;
   bool LoadOwnPicture();
+  bool IsPictureBeingStored();
+  bool IsPictureRefused() const;
 
+  std::optional<int64_t> downloaded_at_;
   bool was_blurred_ = false;
   std::unique_ptr<Bitmap> blurred_;
 };

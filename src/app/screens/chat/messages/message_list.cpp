@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <limits>
+#include <tuple>
 
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
@@ -132,8 +134,8 @@ void MessageList::Clear() {
   list_.Clear();
   rows_by_id_.clear();
   rows_with_unsent_parts_.clear();
-  is_going_to_end_ = false;
-  destination_ = nullptr;
+  is_going_to_end_ = is_going_to_looked_up_ = false;
+  looked_up_ = nullptr;
 }
 
 void MessageList::Refresh() {
@@ -265,11 +267,27 @@ MessageItem* MessageList::Find(const std::string& id) const {
 
 // Above its bubble a row is empty.
 const MessageItem* MessageList::GetLastInView() const {
-  for (const RefPtr<ListItem>& item : list_.GetItemsInView() | std::views::reverse) {
-    const int top = list_.GetPlace(*item).top + Cast(item).shape.bubble.top;
-    if (!Cast(item).outgoing && top < panel_.bottom()) return &Cast(item);
+  const MessageItem* last = nullptr;
+  for (const MessageItem& row : GetItemsInView() | std::views::reverse) {
+    const int top = list_.GetPlace(row).top;
+    if (row.outgoing || top + row.shape.bubble.top >= panel_.bottom()) continue;
+    last = &row;
+    if (top + row.shape.text.bottom <= panel_.bottom()) break;
   }
-  return nullptr;
+  return last;
+}
+
+bool MessageList::IsReadOnFrom(const std::string& id) const {
+  const auto in_view = list_.GetItemsInView();
+  const auto begins_above = [this](const RefPtr<ListItem>& row) {
+    return list_.GetPlace(*row).top + Cast(row).shape.text.top < panel_.top();
+  };
+  const auto first_whole = std::ranges::find_if_not(in_view, begins_above);
+  const size_t above = (in_view.data() - list_.items().data()) + (first_whole - in_view.begin());
+  for (const MessageItem& row : items() | std::views::take(above) | std::views::reverse) {
+    if (!row.is_own) return row.record->id <= id;
+  }
+  return true;
 }
 
 MessageHit MessageList::HitTest(Point point) const {
@@ -281,12 +299,17 @@ MessageHit MessageList::HitTest(Point point) const {
 
 MessageList::Anchor MessageList::GetAnchor() const {
   const bool is_at_last = !IsEmpty() && EndsAtNewest() && bar_.value() == list_.items().back()->y;
-  Anchor anchor{.follows_end = FollowsEnd(), .is_at_last = is_at_last};
+  const bool follows_end = IsAtEnd() ? FollowsOthers() : FollowsEnd();
+  Anchor anchor{.follows_end = follows_end, .is_at_last = is_at_last};
   for (const RefPtr<ListItem>& row : list_.GetItemsInView()) {
-    anchor.rows.emplace_back(row, row->y + Cast(row).shape.bubble.top - bar_.value());
+    anchor.rows.emplace_back(row, row->y + Cast(row).shape.text.top - bar_.value());
   }
   const RefPtr<ListItem> chosen = panel_.focused() ? list_.FindChosen() : nullptr;
-  std::ranges::stable_partition(anchor.rows, [&](const auto& row) { return row.first != chosen; });
+  std::ranges::stable_sort(anchor.rows, std::greater(), [&](const auto& row) {
+    const bool begins_here = row.second >= 0;
+    const bool is_text = Cast(row.first).shape.text.height() > 0;
+    return std::tuple(row.first == chosen, begins_here, row.first == looked_up_, is_text);
+  });
   return anchor;
 }
 
@@ -318,15 +341,13 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
   list_.PlaceFrom(first);
   const std::optional<int> start = seeks_start_ ? GetStartPosition() : std::nullopt;
   const auto unseen = is_sent_to_end_ ? std::nullopt : GetFirstUnseenPosition();
-  // Whoever was led to one of the last messages follows the conversation from there.
-  if (anchor.follows_end && unseen && !IsOnItsWay()) destination_ = nullptr;
   if (start) {
     MoveTo(*start, Motion::kJump);
     // When everything new is in view, the list follows the conversation from here on.
-    seeks_start_ = HoldsStartAtEnd() || !IsAtEnd();
-  } else if (destination_ && IsListed(*destination_)) {
+    seeks_start_ = SeeksStartOn();
+  } else if (is_going_to_looked_up_ && IsListed(*looked_up_)) {
     Restore(anchor);
-    MoveTo(GetCentredPosition(*destination_), IsOnItsWay() ? Motion::kScroll : Motion::kJump);
+    MoveTo(GetPositionFor(*looked_up_), Motion::kScroll);
   } else if (anchor.rows.empty()) {
     MoveTo(kBeyondEnd, Motion::kJump);
   } else if (anchor.follows_end || (anchor.is_at_last && unseen)) {
@@ -344,11 +365,10 @@ bool MessageList::IsListed(const ListItem& row) const {
   return found != list_.items().end() && *found == &row;
 }
 
-// The row that the keys have chosen stays in its place, or else the newest that is still there.
 void MessageList::Restore(const Anchor& anchor) {
-  for (const auto& [row, distance] : anchor.rows | std::views::reverse) {
+  for (const auto& [row, distance] : anchor.rows) {
     if (!IsListed(*row)) continue;
-    const int shift = row->y + Cast(row).shape.bubble.top - distance - bar_.value();
+    const int shift = row->y + Cast(row).shape.text.top - distance - bar_.value();
     if (shift == 0) return;
     bar_.SetValue(bar_.value() + shift);
     // A turn of the wheel goes on as far as it would have.
@@ -363,9 +383,7 @@ void MessageList::Update(float seconds) {
   list_.Update(seconds);
   const bool has_stopped = scroll_.IsPressed() || !scroll_.IsMoving();
   if (has_stopped) is_going_to_end_ = is_sent_to_end_ = false;
-  const bool is_elsewhere =
-      has_stopped && destination_ && bar_.value() != GetCentredPosition(*destination_);
-  if (is_elsewhere || scroll_.IsMovedByUser()) destination_ = nullptr;
+  is_going_to_looked_up_ &= !has_stopped && !scroll_.IsMovedByUser();
   if (scroll_.IsPressed()) {
     goes_on_to_end_ &= scroll_.travelled() <= TapSlop();
   } else if (std::exchange(goes_on_to_end_, false)) {
@@ -381,8 +399,7 @@ void MessageList::Update(float seconds) {
 void MessageList::LoadPictures() {
   const Anchor anchor = GetAnchor();
   const MessageItem* first_resized = nullptr;
-  for (const auto& [item, distance] : anchor.rows | std::views::reverse) {
-    MessageItem& row = Cast(item);
+  for (MessageItem& row : GetItemsInView() | std::views::reverse) {
     const int height = row.height;
     const bool is_loading = row.LoadPicture();
     if (row.measured_with != std::pair(changes_, row.GetPictureSizes())) Measure(row);
@@ -420,12 +437,13 @@ bool MessageList::IsScrolling() const {
 }
 
 bool MessageList::IsOnItsWay() const {
-  return (is_going_to_end_ && !IsNearEnd()) || (destination_ && scroll_.IsMoving());
+  return (is_going_to_end_ && !IsNearEnd()) || is_going_to_looked_up_;
 }
 
 void MessageList::ShowEnd(Motion motion) {
   seeks_start_ = false;
-  destination_ = nullptr;
+  looked_up_ = nullptr;
+  is_going_to_looked_up_ = false;
   MoveTo(kBeyondEnd, motion);
   is_sent_to_end_ = is_going_to_end_;
 }
@@ -433,17 +451,20 @@ void MessageList::ShowEnd(Motion motion) {
 void MessageList::Show(MessageItem& item, Motion motion) {
   seeks_start_ = false;
   list_.BeginAt(RefPtr<ListItem>(&item));
-  destination_ = RefPtr(&item);
-  MoveTo(GetCentredPosition(item), motion);
+  looked_up_ = RefPtr(&item);
+  MoveTo(GetPositionFor(item), motion);
+  is_going_to_looked_up_ = HasScrollTarget();
 }
 
-int MessageList::GetCentredPosition(const MessageItem& row) const {
-  return std::clamp(row.y + (row.height - panel_.height()) / 2, bar_.min(), bar_.max());
+int MessageList::GetPositionFor(const MessageItem& row) const {
+  return row.y + (row.height - panel_.height()) / 2;
 }
 
 void MessageList::MoveTo(int value, Motion motion) {
   constexpr float kLongestScroll = 0.2f;  // seconds
-  const int distance = std::abs(std::clamp(value, bar_.min(), bar_.max()) - bar_.value());
+  const int reached = std::clamp(value, bar_.min(), bar_.max());
+  if (value != kBeyondEnd) value = reached;
+  const int distance = std::abs(reached - bar_.value());
   const float speed = static_cast<float>(std::max(distance, panel_.height())) / kLongestScroll;
   const bool scrolls = motion == Motion::kScroll && distance > 0 && !scroll_.IsPressed();
   is_going_to_end_ = scrolls && value == kBeyondEnd;

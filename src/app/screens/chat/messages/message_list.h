@@ -51,8 +51,11 @@ class MessageList {
   }
   // Returns the row with that id, or the row that has such a part. Null when there is none.
   MessageItem* Find(const std::string& id) const;
-  // The newest stored message that can be seen, or null.
+  // The newest stored message whose words can be read to their end, if there is room for them. Null
+  // when there is none.
   const MessageItem* GetLastInView() const;
+  // Whether others have written nothing after that message that begins above the view.
+  bool IsReadOnFrom(const std::string& id) const;
   MessageHit HitTest(Point point) const;
   // See ItemList::FollowAim.
   std::optional<Point> FollowAim(Point point) const { return list_.FollowAim(point); }
@@ -80,7 +83,7 @@ class MessageList {
   // last page never comes to rest.
   bool IsOnItsWay() const;
   void ShowEnd(Motion motion);
-  // Centres the message, and keeps it there until the user scrolls.
+  // Leads to the message, which then stays in its place.
   virtual void Show(MessageItem& item, Motion motion);
 
  protected:
@@ -94,14 +97,18 @@ class MessageList {
   virtual bool IsShownInside(const MessageItem& part, const MessageItem& root) const;
   // Called for each row as it is added, before it is measured.
   virtual void OnRowAdded(MessageItem& row, const MessageItem* previous) {}
+  // Where the list is scrolled to show that message.
+  virtual int GetPositionFor(const MessageItem& row) const;
   // Where the list opens, if not at its end: a scroll position.
   virtual std::optional<int> GetStartPosition() const { return std::nullopt; }
   // Whether the list ends with the newest message, and not at a gap.
   virtual bool EndsAtNewest() const { return true; }
   // The first message that the user hasn't had in view yet. The list doesn't follow others past it.
   virtual std::optional<int> GetFirstUnseenPosition() const { return std::nullopt; }
-  // Whether that position is held even when the end is in view from there.
-  virtual bool HoldsStartAtEnd() const { return false; }
+  // Whether that position is sought again when the list changes.
+  virtual bool SeeksStartOn() const { return !IsAtEnd(); }
+  // Whether it goes on from its end to what others add there.
+  virtual bool FollowsOthers() const { return true; }
 
   void Add(const MessageRecord& record, const RefPtr<OutgoingMessage>& outgoing = nullptr);
   void AddOutgoing(const OutboxAddress& address);
@@ -125,7 +132,9 @@ class MessageList {
     bool follows_end = false;
     bool is_at_last =
         false;  // at the first line of the last message, which is higher than the list
-    std::vector<std::pair<RefPtr<ListItem>, int>> rows = {};  // with their distance from the top
+    // With their distance from the top. The first that is still there stays in its place: what the
+    // keys have chosen, or Show has led to, or else the uppermost text.
+    std::vector<std::pair<RefPtr<ListItem>, int>> rows = {};
   };
 
   std::vector<MessageArea> GetAreas(MessageItem& row) const {
@@ -147,7 +156,6 @@ class MessageList {
   void Measure(MessageItem& row);
   void LoadPictures();
   void Animate();
-  int GetCentredPosition(const MessageItem& row) const;
   void MoveTo(int value, Motion motion);
   bool HasScrollTarget() const;
 
@@ -169,9 +177,10 @@ class MessageList {
   bool seeks_start_ = false;
   int placed_at_ = 0;  // the scroll position after the last change that the user didn't make
   bool is_going_to_end_ = false;
-  bool goes_on_to_end_ = false;      // when the press that holds it up has ended
-  bool is_sent_to_end_ = false;      // likewise, but not to follow others
-  RefPtr<MessageItem> destination_;  // see Show
+  bool goes_on_to_end_ = false;    // when the press that holds it up has ended
+  bool is_sent_to_end_ = false;    // likewise, but not to follow others
+  RefPtr<MessageItem> looked_up_;  // see Show
+  bool is_going_to_looked_up_ = false;
 };
 
 }  // namespace quorli

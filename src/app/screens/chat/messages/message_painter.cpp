@@ -101,7 +101,9 @@ Size MessagePainter::MeasureText(MessageItem& item, int width) const {
   return {text_->content_width(), text_->content_height()};
 }
 
-// A picture is as wide as the text can be, unless that would make it too high.
+// A picture is as wide as the text can be, unless that would make it too high. One that is still to
+// come gets the greatest height. So rows only shrink when pictures arrive, and what was in view
+// stays there.
 Size MessagePainter::MeasurePictures(MessageItem& item, int text_width) const {
   const size_t count = CountCells(item);
   if (count == 0) return {};
@@ -112,14 +114,18 @@ Size MessagePainter::MeasurePictures(MessageItem& item, int text_width) const {
   }
   if (item.IsSticker()) return {sticker_->width(), sticker_->height()};
   const MessageItem& shown = *item.GetPictures().front();
-  const Bitmap* const picture = shown.GetPicture();
-  if (!picture || picture->width() <= 0) return GetMissingPictureSize(widest);
+  const std::optional<Size> picture = shown.GetPictureSize();
+  const bool is_preview = item.record->type == ContentType::kCaption;
+  if (picture && picture->width <= 0) {
+    const Size missing = GetMissingPictureSize(widest);
+    return {missing.width, is_preview ? std::min(missing.height, widest / 2) : missing.height};
+  }
   int highest = GetMaxPictureHeight();
-  if (shown.record->type == ContentType::kAnimation)
-    highest = std::min(highest, 2 * picture->height());
-  const int height = std::max(picture->height() * widest / picture->width(), 1);
+  if (picture && shown.record->type == ContentType::kAnimation)
+    highest = std::min(highest, 2 * picture->height);
+  const int height = picture ? std::max(picture->height * widest / picture->width, 1) : highest;
   // A link's picture is only a hint, and is cropped to a strip.
-  if (item.record->type == ContentType::kCaption) return {widest, std::min(height, widest / 2)};
+  if (is_preview) return {widest, std::min(height, widest / 2)};
   if (height <= highest) return {widest, height};
   return {std::max(widest * highest / height, 1), highest};
 }
@@ -243,7 +249,7 @@ void MessagePainter::DrawPicture(const MessageItem& item, const Rect& place) con
     DrawWords(GetText(Text::Deleted), look::kMuted, place);
   } else if (!picture) {
     FillShape(place, has_lock ? look::kDim : look::kRowLine, kCardCorner);
-    if (!has_lock) DrawCentered(item.is_picture_broken ? *missing_picture_ : *spinner_, place);
+    if (!has_lock) DrawInSight(item.is_picture_broken ? *missing_picture_ : *spinner_, place);
     if (!item.is_picture_broken) AppRequestMotion();
   } else if (item.IsSticker()) {
     DrawBitmapInRect(place, picture, nullptr, list_->opacity(), Fit::kInside);
@@ -258,6 +264,14 @@ void MessagePainter::DrawPicture(const MessageItem& item, const Rect& place) con
   } else if (item.record->type == ContentType::kVideo) {
     DrawCentered(*video_mark_, place);
   }
+}
+
+// The room that a picture gets may be higher than the list.
+void MessagePainter::DrawInSight(KW_Control& control, const Rect& place) const {
+  const Rect seen = place.Intersect(list_->bounds());
+  const Rect middle = CenterIn(seen, control.width(), control.height());
+  const int lowest = std::max(place.bottom - control.height(), place.top);
+  DrawAt(control, middle.left, std::clamp(middle.top, place.top, lowest));
 }
 
 void MessagePainter::DrawProgress(const MessageItem& item, const Rect& place) const {

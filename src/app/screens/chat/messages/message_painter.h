@@ -83,6 +83,7 @@ class MessagePainter {
   void AddBodyAreas(MessageItem& item, const Rect& place, const Rect& body,
                     std::vector<MessageArea>& areas) const;
   virtual int GetMaxPictureHeight() const;
+  // Of one that never comes.
   virtual Size GetMissingPictureSize(int widest) const;
 
   // The author's face with the owner's mark, `shift` pixels below where the layout has it.
@@ -108,6 +109,7 @@ class MessagePainter {
   void DrawPictures(MessageItem& item, const Rect& area) const;
   void DrawWords(const std::string& words, const Color& color, const Rect& place) const;
   void DrawPicture(const MessageItem& item, const Rect& place) const;
+  void DrawInSight(KW_Control& control, const Rect& place) const;
   void DrawVoice(const MessageItem& item, const Rect& place) const;
 
   KW_Control* const owner_mark_;

@@ -49,7 +49,7 @@ PostBoard::PostBoard(ChatSessionUI& screen)
                   if (!Reply{event.value}.ok()) Load(/*keeps_place=*/true);
                 });
   screen.Handle(UIEventId::kPageSelecting, [this](const UIEvent&) {
-    cards().ShowEnd(MessageList::Motion::kScroll);
+    Show("", MessageList::Motion::kScroll);
     Load(/*keeps_place=*/true);
     return true;
   });
@@ -134,9 +134,14 @@ bool PostBoard::FetchTarget(const std::string& id) {
   return true;
 }
 
+void PostBoard::OnPagesAwaited(bool have_come) {
+  if (have_come) cards().TakeLastNews();
+}
+
 void PostBoard::Show(const std::string& id, MessageList::Motion motion) {
   const bool may_be_filtered_out = !id.empty() && !cards().Find(id);
   if (may_be_filtered_out || !screen_.IsVisible()) tags_.SelectAllPosts();
+  skips_to_end_ = id.empty();
   Conversation::Show(id, motion);
 }
 
@@ -151,8 +156,13 @@ NoDataMessage PostBoard::ExplainEmptiness() const {
   return {"empty_messages", GetText(Text::NoPosts), GetText(Text::NoPostsHint)};
 }
 
+// What lies above a post to which the user was led stays unread.
 void PostBoard::MarkReadUpTo(const std::string& id, float) {
+  skips_to_end_ &= cards().FollowsEnd();
   if (id <= read_id_) return;
+  const std::string read = cards().GetReadMark();
+  const bool is_done = read.empty() || (skips_to_end_ && cards().IsAtEnd());
+  if (!is_done && !cards().IsReadOnFrom(read)) return;
   read_id_ = id;
   const auto mark = [&](Channel& channel) {
     channel.last_read_post = std::max(channel.last_read_post, id);

@@ -33,6 +33,7 @@ class PostBoard final : public Conversation {
   CallHandle Fetch(const Page& page, bool is_jump) override;
   std::string GetOldestId() const override;
   bool FetchTarget(const std::string& id) override;
+  void OnPagesAwaited(bool have_come) override;
   void FetchMissing() override;
   NoDataMessage ExplainEmptiness() const override;
   void MarkReadUpTo(const std::string& id, float seconds) override;
@@ -43,6 +44,7 @@ class PostBoard final : public Conversation {
   TagFilter tags_;
   bool keeps_older_posts_ = false;  // when the news are fetched
   std::string read_id_;
+  bool skips_to_end_ = false;      // the user has done with what is unread above it
   std::string last_notification_;  // the newest when the posts were fetched
 };
 

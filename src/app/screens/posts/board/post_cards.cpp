@@ -28,17 +28,13 @@ void PostCards::Open(RefPtr<Channel> channel, std::string tag_id) {
   channel_ = std::move(channel);
   tag_id_ = std::move(tag_id);
   read_before_ = GetReadMark();
-  shown_id_.clear();
+  awaits_news_ = true;
   post_painter().names_channels = !channel_;
   SeekStart(true);
   Refresh();
 }
 
-void PostCards::Show(MessageItem& item, Motion) {
-  shown_id_ = item.record->id;
-  SeekStart(true);
-  LayOut();
-}
+void PostCards::Show(MessageItem& item, Motion) { MessageList::Show(item, Motion::kJump); }
 
 const PostList& PostCards::GetPosts() const {
   return channel_ ? channel_->post_list : GetGameCenter()->posts;
@@ -68,6 +64,7 @@ void PostCards::FillItems() {
                              [](const auto& part) { return part->record.post->seq; });
     DropUnseenParts(row);
   }
+  if (IsEmpty()) SeekStart(true);
 }
 
 RefPtr<MessageItem> PostCards::MakeItem(const MessageRecord& record,
@@ -88,7 +85,6 @@ void PostCards::OnRowAdded(MessageItem& row, const MessageItem*) {
 
 std::optional<int> PostCards::GetStartPosition() const {
   if (IsEmpty()) return std::nullopt;
-  if (const MessageItem* const shown = Find(shown_id_)) return shown->y;
   return first_unread_ ? first_unread_->y : items().back().y;
 }
 

@@ -21,9 +21,13 @@ class PostCards final : public MessageList {
   }
   // Whether the user has scrolled away from the newest post.
   bool IsOnOlderPosts() const { return !IsEmpty() && GetLastInView() != &items().back(); }
+  // The post up to which the user has read; empty when they are here for the first time.
+  std::string GetReadMark() const;
   // The store's list behind the cards.
   const PostList& GetPosts() const;
-  // Jumps to the card's top, and holds that while pictures arrive.
+  // What comes from now on moves nobody to another card.
+  void TakeLastNews() { awaits_news_ = false; }
+  // Jumps there.
   void Show(MessageItem& item, Motion motion) override;
 
  private:
@@ -34,18 +38,19 @@ class PostCards final : public MessageList {
   // The server takes parts only from those who may change the post.
   bool IsShownInside(const MessageItem&, const MessageItem&) const override { return true; }
   void OnRowAdded(MessageItem& row, const MessageItem* previous) override;
+  int GetPositionFor(const MessageItem& row) const override { return row.y; }
   std::optional<int> GetStartPosition() const override;
-  // A card that grows with its picture must not push its own beginning out of view.
-  bool HoldsStartAtEnd() const override { return true; }
+  bool SeeksStartOn() const override { return awaits_news_; }
+  // A card is read from its beginning, which the next one would push out of view.
+  bool FollowsOthers() const override { return false; }
 
-  std::string GetReadMark() const;
   PostPainter& post_painter() const { return static_cast<PostPainter&>(painter()); }
 
   RefPtr<Channel> channel_;
   std::string tag_id_;
   std::string read_before_;  // how far the user had read when the list was opened
   RefPtr<MessageItem> first_unread_;
-  std::string shown_id_;  // of the post that Show has led to
+  bool awaits_news_ = false;
 };
 
 }  // namespace quorli
