@@ -28,4 +28,8 @@ void PostServiceEvent(UIEventId id, int64_t value, std::any data) {
 
 void PostNotice(int32_t text) { PostServiceEvent(UIEventId::kNoticeRequested, 0, GetText(text)); }
 
+void PostMessage(std::string text) {
+  PostServiceEvent(UIEventId::kNoticeRequested, 1, std::move(text));
+}
+
 }  // namespace quorli

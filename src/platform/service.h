@@ -42,5 +42,7 @@ class Service {
 void PostServiceEvent(UIEventId id, int64_t value = 0, std::any data = {});
 // The same for a text of the text table that the user has to see.
 void PostNotice(int32_t text);
+// What has to be read, however late: it stays until the user has closed it.
+void PostMessage(std::string text);
 
 }  // namespace quorli

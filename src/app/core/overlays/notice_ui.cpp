@@ -28,7 +28,7 @@ void NoticeUI::OnResize(int width, int height) {
 bool NoticeUI::OnEvent(const UIEvent& event) {
   const auto* const text = event.Data<std::string>();
   if (event.id != UIEventId::kNoticeRequested || !text) return false;
-  Show(*text);
+  event.value != 0 ? Tell(*text) : Show(*text);
   return true;
 }
 

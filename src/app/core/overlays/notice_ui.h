@@ -8,7 +8,8 @@ namespace quorli {
 
 class KW_Label;
 
-// A toast: a short message in front of everything, which disappears by itself.
+// A toast: a short message in front of everything, which disappears by itself. What has to be read
+// comes in a box.
 class NoticeUI : public CustomUI {
  public:
   const char* GetClassName() const override { return "NoticeUI"; }

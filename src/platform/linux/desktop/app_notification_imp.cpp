@@ -1,10 +1,13 @@
 #include "platform/linux/desktop/app_notification_imp.h"
 
+#include <glib.h>
 #include <mbedtls/md.h>
 #include <sys/utsname.h>
 
 #include <cstdio>
+#include <utility>
 
+#include "kit/base/clock.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/files/file_system.h"
@@ -16,6 +19,10 @@
 
 namespace quorli {
 namespace {
+
+constexpr unsigned kSecondsBetweenTries = 5;
+// After the first break, in milliseconds. A server may cut off every try.
+constexpr int64_t kPatience = 10 * 60'000;
 
 // 36 characters, as such ids are written everywhere.
 std::string FormatId(std::string_view bytes) {
@@ -61,6 +68,10 @@ int32_t DescribeOutcome(const HTTPRequest& download) {
 
 AppNotificationImp::AppNotificationImp() : device_id_(FindDeviceId()) {}
 
+AppNotificationImp::~AppNotificationImp() {
+  if (timer_) g_source_remove(timer_);
+}
+
 std::string AppNotificationImp::GetSystemVersion() const {
   utsname system{};
   int major = 0, minor = 0;
@@ -90,17 +101,41 @@ bool AppNotificationImp::DownloadToFile(const std::string& address,
   const FileQuestion question{.is_for_saving = true,
                               .name = GetDownloadName(address, suggested_name)};
   return chooser_.Ask(question, [this, address](const std::vector<std::string>& paths) {
-    Download(address, paths.front());
+    const auto download = MakeRef<Download>(address, HTTPRequest::Method::kGet);
+    download->output_path = paths.front();
+    download->SetCallback([this](HTTPRequest& answer) {
+      RunOnMainThread(
+          [this, ended = RefPtr(&static_cast<Download&>(answer))] { OnDownloaded(ended); });
+    });
+    connection_->Submit(download);
   });
 }
 
-void AppNotificationImp::Download(const std::string& address, const std::string& path) {
-  const auto request = MakeRef<HTTPRequest>(address, HTTPRequest::Method::kGet);
-  request->output_path = path;
-  request->SetCallback([](HTTPRequest& answer) {
-    RunOnMainThread([outcome = DescribeOutcome(answer)] { PostNotice(outcome); });
-  });
-  connection_->Submit(request);
+void AppNotificationImp::OnDownloaded(const RefPtr<Download>& download) {
+  const int32_t outcome = DescribeOutcome(*download);
+  if (outcome == Text::FileSaved) return PostNotice(outcome);
+  const int64_t now = ClockMilliseconds();
+  const bool is_first_break = outcome == Text::FileNotFetched && !download->broken_off_at;
+  if (is_first_break) {
+    download->broken_off_at = now;
+    PostNotice(Text::DownloadWaits);
+  }
+  if (outcome == Text::FileNotFetched && now - *download->broken_off_at < kPatience) {
+    return TryAgainLater(download);
+  }
+  PostMessage(SplitPath(download->output_path).file + "\n" + GetText(outcome));
+}
+
+void AppNotificationImp::TryAgainLater(const RefPtr<Download>& download) {
+  waiting_.push_back(download);
+  if (timer_) return;
+  const auto try_again = +[](gpointer service) -> gboolean {
+    auto& self = *static_cast<AppNotificationImp*>(service);
+    self.timer_ = 0;
+    for (const auto& waiting : std::exchange(self.waiting_, {})) self.connection_->Submit(waiting);
+    return G_SOURCE_REMOVE;
+  };
+  timer_ = g_timeout_add_seconds(kSecondsBetweenTries, try_again, this);
 }
 
 }  // namespace quorli

@@ -1,5 +1,10 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
 #include "platform/app_notification.h"
 #include "platform/linux/desktop/desktop_notifier.h"
 #include "platform/linux/desktop/file_chooser.h"
@@ -10,6 +15,7 @@ namespace quorli {
 class AppNotificationImp final : public AppNotification {
  public:
   AppNotificationImp();
+  ~AppNotificationImp() override;
 
   std::string GetPlatformName() const override { return "PC"; }
   std::string GetSystemVersion() const override;
@@ -27,7 +33,13 @@ class AppNotificationImp final : public AppNotification {
   bool SelfUpdate() override { return self_update_.Start(*connection_); }
 
  private:
-  void Download(const std::string& address, const std::string& path);
+  struct Download final : HTTPRequest {
+    using HTTPRequest::HTTPRequest;
+    std::optional<int64_t> broken_off_at;  // for the first time, in ClockMilliseconds
+  };
+
+  void OnDownloaded(const RefPtr<Download>& download);
+  void TryAgainLater(const RefPtr<Download>& download);
 
   const std::string device_id_;
   DesktopNotifier notifier_{[this](int id) {
@@ -35,6 +47,8 @@ class AppNotificationImp final : public AppNotification {
   }};
   FileChooser chooser_;
   quorli::SelfUpdate self_update_;
+  std::vector<RefPtr<Download>> waiting_;  // for the line to come back
+  unsigned timer_ = 0;                     // while any are
 };
 
 }  // namespace quorli

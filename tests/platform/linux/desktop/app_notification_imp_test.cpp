@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/base/text_table.h"
@@ -75,9 +76,28 @@ TEST_F(AppNotificationTest, DownloadsWhereTheUserWantsIt) {
   EXPECT_TRUE(session_.WaitUntil([this] { return folder_.Read("lesson.txt") == "content"; }));
 }
 
+TEST_F(AppNotificationTest, ADownloadThatBreaksOffBeginsAgain) {
+  const RawServer cut("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\nhalf");
+  site_.server().Get("/lesson", [&](const httplib::Request&, httplib::Response& response) {
+    const bool breaks_off = site_.CountVisits("/lesson") == 1;
+    response.set_content_provider(7, "text/plain", [=](size_t, size_t, httplib::DataSink& sink) {
+      return sink.write("content", breaks_off ? 4 : 7) && !breaks_off;
+    });
+  });
+  const auto download = [this](const std::string& address, const std::string& name) {
+    EXPECT_TRUE(service_.DownloadToFile(address, ""));
+    FileDialogUser().SaveAs(folder_.path(), name);
+    EXPECT_EQ(WaitForNotice(), GetText(Text::DownloadWaits));
+  };
+  download(cut.address(), "never.txt");
+  SkipTimeForTest(600'000);
+  download(site_.Address("/lesson"), "lesson.txt");
+  EXPECT_EQ(WaitForNotice(), "never.txt\n" + GetText(Text::FileNotFetched));
+  EXPECT_TRUE(session_.WaitUntil([this] { return folder_.Read("lesson.txt") == "content"; }));
+}
+
 TEST_F(AppNotificationTest, TellsWhyADownloadHasFailed) {
   const std::string place = folder_ / "place";
-  const RawServer cut("HTTP/1.1 200 OK\r\nContent-Length: 40\r\n\r\nhalf");
   site_.server().Get("/unplugged", [&](const httplib::Request&, httplib::Response& response) {
     std::filesystem::remove_all(place);
     response.set_content("content", "text/plain");
@@ -86,8 +106,6 @@ TEST_F(AppNotificationTest, TellsWhyADownloadHasFailed) {
     std::string address;
     int32_t notice;
   } kCases[] = {
-      {cut.address(), Text::FileNotFetched},
-      {"http://127.0.0.1:1/", Text::FileNotFetched},
       {site_.Address("/missing"), Text::FileNotGiven},
       {site_.Address("/unplugged"), Text::FileNotSaved},
   };
@@ -95,7 +113,7 @@ TEST_F(AppNotificationTest, TellsWhyADownloadHasFailed) {
     std::filesystem::create_directory(place);
     EXPECT_TRUE(service_.DownloadToFile(c.address, ""));
     FileDialogUser().SaveAs(place, "lesson.txt");
-    EXPECT_EQ(WaitForNotice(), GetText(c.notice)) << c.address;
+    EXPECT_EQ(WaitForNotice(), "lesson.txt\n" + GetText(c.notice)) << c.address;
     EXPECT_FALSE(std::filesystem::exists(place + "/lesson.txt"));
   }
 }
