@@ -7,6 +7,7 @@
 
 #include "kit/base/debug_log.h"
 #include "platform/linux/media/media_pipeline.h"
+#include "platform/linux/media/media_sources.h"
 
 namespace quorli {
 namespace {
@@ -155,7 +156,7 @@ void LimitElement(GstBin* pipeline, GstBin*, GstElement* element, gpointer) {
                     nullptr);
   const GstElementFactory* const factory = gst_element_get_factory(element);
   const std::string_view name = factory ? GST_OBJECT_NAME(factory) : "";
-  if (name == "hlsdemux") LimitReading(element, "sink", CountBytes);
+  if (name == kPlaylistReader) LimitReading(element, "sink", CountBytes);
   if (name == "av1parse") {
     Forget(pad.get(), "width");
     Forget(pad.get(), "height");

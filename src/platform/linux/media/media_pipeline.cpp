@@ -3,6 +3,7 @@
 #include <gst/pbutils/missing-plugins.h>
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "kit/base/debug_log.h"
@@ -53,6 +54,15 @@ GstElement* MakePlaybin() {
   GstElement* playbin = gst_element_factory_make("playbin", nullptr);
   if (!playbin) DebugLog("No sound and no film: GStreamer has no playbin");
   return playbin;
+}
+
+// Who reads from the web then says no more than that it can't go on. A server's refusal has a code
+// of its own, and what is wrong with a film is told first by those who play it.
+bool IsLineLost(const GstMessage& message, const GError& error) {
+  if (!g_error_matches(&error, GST_STREAM_ERROR, GST_STREAM_ERROR_FAILED)) return false;
+  GstElementFactory* const reader = gst_element_get_factory(GST_ELEMENT(GST_MESSAGE_SRC(&message)));
+  const std::string_view name = reader ? GST_OBJECT_NAME(reader) : "";
+  return name == kWebSource || name == kPlaylistReader;
 }
 
 }  // namespace
@@ -209,7 +219,9 @@ void MediaPipeline::HandleError(GstMessage& message) {
   }
   const GErrorPtr owned(error);
   DebugLog("%s: %s", name_.c_str(), error->message);
-  if (is_error) Fail();
+  if (!is_error) return;
+  if (!has_failed_) has_lost_line_ = IsLineLost(message, *error);
+  Fail();
 }
 
 void MediaPipeline::HandleReady() {

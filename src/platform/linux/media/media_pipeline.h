@@ -41,6 +41,8 @@ class MediaPipeline {
   // Plays from the beginning; what failed or is live, by asking for it again.
   void Restart();
   bool IsPlaying() const { return playing_; }
+  // It failed since nothing came from the web, and not by what came.
+  bool HasLostLine() const { return has_lost_line_; }
   // It has to wait for its data before it can play on.
   bool IsLoading() const;
   // From 0, silence, to 1.
@@ -73,6 +75,7 @@ class MediaPipeline {
   bool buffering_ = false;
   bool live_ = false;
   bool has_failed_ = false;
+  bool has_lost_line_ = false;
   mutable int64_t position_ = 0;  // the last that was known
   const WeakRefSource<MediaPipeline> self_{this};
 };

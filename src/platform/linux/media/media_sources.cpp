@@ -15,7 +15,6 @@
 namespace quorli {
 namespace {
 
-constexpr char kWebSource[] = "quorliwebsrc";
 constexpr char kFileSource[] = "quorlifilesrc";
 constexpr char kFileScheme[] = "quorli-file";
 constexpr char kFileUri[] = "quorli-file:";
@@ -93,7 +92,7 @@ bool IsAllowed(GstElementFactory* factory) {
       gst_element_factory_get_metadata(factory, GST_ELEMENT_METADATA_KLASS);
   const auto is = [kind](std::string_view word) { return kind.find(word) != kind.npos; };
   // They read lists of addresses.
-  if (is("Adaptive")) return name == "hlsdemux";
+  if (is("Adaptive")) return name == kPlaylistReader;
   // A film may lie about the size of its pictures, so its decoder is one that is told how much
   // memory it may take, has its own, or is only given what says its size.
   const bool decodes_pictures = is("Decoder/Video") || is("Decoder/Image");

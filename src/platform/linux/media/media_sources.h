@@ -11,6 +11,9 @@ namespace quorli {
 // sources. So GStreamer knows two: one for the web, and one for the file that the program itself
 // has asked for, which no address can name. The one for the web meets the rule of
 // private_network.h.
+inline constexpr char kWebSource[] = "quorliwebsrc";
+// Fetches the parts of a playlist.
+inline constexpr char kPlaylistReader[] = "hlsdemux";
 
 // To be called once, when GStreamer has started.
 void ChooseMediaSources();

@@ -13,9 +13,9 @@ namespace quorli {
 namespace {
 
 constexpr guint kRefreshMilliseconds = 200;
-// Of a live film that has broken off, in milliseconds.
+// In milliseconds.
 constexpr int64_t kRetryPause = 2'000;
-constexpr int64_t kPatience = 30'000;
+constexpr int64_t kPatience = 30'000;  // with a live film that stands still
 // With a film that doesn't begin: on the slowest lines on which one can be watched it takes less.
 constexpr int64_t kPatienceAtStart = 60'000;
 // How far the arrow and page keys go, in milliseconds.
@@ -67,7 +67,7 @@ VideoPlayer::VideoPlayer(const std::string& source, bool live)
 
   pipeline_->on_end = [this] { OnEnd(); };
   pipeline_->on_failure = [this] {
-    if (has_played_) return OnBrokenOff();
+    if (has_played_ || pipeline_->HasLostLine()) return OnBrokenOff();
     if (const auto callback = on_failure) callback();
   };
   const auto refresh = +[](gpointer self) -> gboolean {
@@ -89,7 +89,7 @@ void VideoPlayer::MakePicture() {
   gtk_container_add(GTK_CONTAINER(layers), picture_.widget());
   spinner_ = gtk_spinner_new();
   gtk_widget_set_size_request(spinner_, GtkLength(look::kHit), GtkLength(look::kHit));
-  broken_off_ = gtk_label_new(GetText(Text::LiveFilmBrokeOff).c_str());
+  broken_off_ = gtk_label_new(GetText(Text::FilmBrokeOff).c_str());
   for (GtkWidget* const notice : {spinner_, broken_off_}) {
     gtk_widget_set_halign(notice, GTK_ALIGN_CENTER);
     gtk_widget_set_valign(notice, GTK_ALIGN_CENTER);
@@ -130,9 +130,9 @@ void VideoPlayer::MakeBar() {
 }
 
 void VideoPlayer::SetPlaying(bool playing) {
+  gtk_widget_hide(broken_off_);
   if (playing && std::exchange(has_ended_, false)) {
     last_played_ = ClockMilliseconds();
-    gtk_widget_hide(broken_off_);
     pipeline_->Restart();
   } else {
     pipeline_->SetPlaying(playing);
@@ -142,15 +142,18 @@ void VideoPlayer::SetPlaying(bool playing) {
   gtk_widget_set_visible(pause_button_, playing);
 }
 
-void VideoPlayer::OnEnd() {
-  if (!is_live_) return Stop();
-  try_again_at_ = ClockMilliseconds() + kRetryPause;
-}
+void VideoPlayer::OnEnd() { is_live_ ? TryAgainLater() : Stop(); }
 
 // What breaks off leaves its last picture, as at the end, and goes on from there.
 void VideoPlayer::OnBrokenOff() {
   if (!wanted_position_) wanted_position_ = pipeline_->GetPosition();
-  OnEnd();
+  const bool goes_on = pipeline_->IsPlaying() && (is_live_ || pipeline_->HasLostLine());
+  goes_on ? TryAgainLater() : Stop();
+}
+
+void VideoPlayer::TryAgainLater() {
+  try_again_at_ = ClockMilliseconds() + kRetryPause;
+  gtk_widget_show(broken_off_);
 }
 
 void VideoPlayer::Stop() {
@@ -162,40 +165,43 @@ void VideoPlayer::Refresh() {
   const int64_t now = ClockMilliseconds();
   if (try_again_at_ && now >= *try_again_at_) {
     try_again_at_.reset();
+    last_played_ = now;
     pipeline_->Restart();
   }
   const bool is_loading = !has_ended_ && (try_again_at_ || pipeline_->IsLoading());
   if (!is_loading && pipeline_->GetPosition() > 0) {
     has_played_ = true;
     last_played_ = now;
+    gtk_widget_hide(broken_off_);
   }
   if (!pipeline_->IsPlaying()) last_played_ = now;
   // A stream may also stop growing without an end.
-  if (is_live_ && is_loading && now - last_played_ >= kPatience) {
-    gtk_widget_show(broken_off_);
-    return Stop();
-  }
+  const bool stands_still = is_live_ && is_loading && now - last_played_ >= kPatience;
+  if (stands_still && !try_again_at_) TryAgainLater();
   // GStreamer doesn't always tell: a playlist may name parts that aren't allowed, or never come.
   if (!has_played_ && is_loading && now - last_played_ >= kPatienceAtStart) {
     if (const auto callback = on_failure) callback();
     return;
   }
-  gtk_widget_set_visible(spinner_, is_loading);
-  if (is_loading) {
+  const bool shows_spinner = is_loading && !gtk_widget_get_visible(broken_off_);
+  gtk_widget_set_visible(spinner_, shows_spinner);
+  if (shows_spinner) {
     gtk_spinner_start(GTK_SPINNER(spinner_));
   } else {
     gtk_spinner_stop(GTK_SPINNER(spinner_));
   }
-  if (slider_) RefreshSlider();
+  if (slider_) RefreshSlider(is_loading);
 }
 
 // Dragging the slider asks for more places than can be shown, so only the latest counts.
-void VideoPlayer::RefreshSlider() {
+void VideoPlayer::RefreshSlider(bool is_loading) {
   if (wanted_position_) {
     const bool goes_there = pipeline_->Seek(*wanted_position_);
     if (goes_there) has_ended_ = false;
-    // A film that has broken off goes there once it is loaded again.
-    if (goes_there || (!has_ended_ && !pipeline_->IsLoading())) wanted_position_.reset();
+    // A film that has broken off goes there once it plays again.
+    const bool plays = !has_ended_ && !is_loading && pipeline_->GetPosition() > 0;
+    if (!goes_there && !plays) return;
+    wanted_position_.reset();
   }
   const int64_t position = pipeline_->GetPosition();
   const int64_t duration = std::max(pipeline_->GetDuration(), position);

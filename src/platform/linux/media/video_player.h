@@ -13,7 +13,7 @@
 namespace quorli {
 
 // A film with a bar below it: to pause and go on, and for what isn't live, to go to another place.
-// A live film that breaks off is asked for again, for a while.
+// What breaks off, or can't be reached, goes on by itself.
 class VideoPlayer {
  public:
   // Null when GStreamer can't show films, which is in the log.
@@ -38,16 +38,17 @@ class VideoPlayer {
   void MakeBar();
   void OnEnd();
   void OnBrokenOff();
+  void TryAgainLater();
   void Stop();
   void Refresh();
-  void RefreshSlider();
+  void RefreshSlider(bool is_loading);
 
   const bool is_live_;
   VideoPicture picture_;
   std::unique_ptr<MediaPipeline> pipeline_;
   GtkWidget* const box_;
   GtkWidget* spinner_ = nullptr;
-  GtkWidget* broken_off_ = nullptr;  // says so
+  GtkWidget* broken_off_ = nullptr;  // says so, until it plays again
   GtkWidget* play_button_ = nullptr;
   GtkWidget* pause_button_ = nullptr;
   GtkWidget* slider_ = nullptr;  // none for live films
@@ -58,7 +59,7 @@ class VideoPlayer {
   bool has_ended_ = false;
   // In ClockMilliseconds.
   int64_t last_played_;
-  std::optional<int64_t> try_again_at_;  // a live film that has broken off
+  std::optional<int64_t> try_again_at_;
 };
 
 }  // namespace quorli

@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "kit/base/clock.h"
+#include "kit/base/debug_log.h"
 #include "kit/base/files/file_system.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/http/private_network.h"
@@ -171,6 +174,30 @@ TEST_F(VideoPlayDialogTest, ClosesForWhatIsNoFilmOrLeadsToOneOfThisMachine) {
     EXPECT_EQ(events[1].value, 0);
     EXPECT_EQ(events[2].id, UIEventId::kNoticeRequested);
   }
+}
+
+TEST_F(VideoPlayDialogTest, AFilmThatCannotBeReachedPlaysOnceItCan) {
+  const std::string address = WebSite().Address("/film");
+  LetOthersUse(address);
+  bool has_failed = false;
+  SetDebugLogSink([&](std::string_view) { has_failed = true; });
+  dialog_.Play(address);
+  EXPECT_TRUE(session_.WaitUntil([&] { return has_failed; }));
+  SetDebugLogSink(nullptr);
+
+  const std::string film = *ReadWholeFile(MakeFilm());
+  httplib::Server server;
+  server.Get("/film", [&](const httplib::Request&, httplib::Response& response) {
+    response.set_content(film, "video/webm");
+  });
+  server.set_keep_alive_max_count(1);
+  const size_t port = address.rfind(':') + 1;
+  ASSERT_TRUE(server.bind_to_port("127.0.0.1", std::stoi(address.substr(port))));
+  std::thread thread([&] { server.listen_after_bind(); });
+  EXPECT_TRUE(session_.WaitUntil([this] { return IsRedInTheMiddle(); }));
+  EXPECT_THAT(TakeChanges(), ElementsAre(true));
+  server.stop();
+  thread.join();
 }
 
 TEST_F(VideoPlayDialogTest, ClosesForAFilmThatDoesNotBegin) {
