@@ -16,6 +16,8 @@ class WebViewDialog : public Service<WebViewDialog> {
   bool OpenOutside(const std::string& address);
   // The page ends with it, and so does whatever plays there.
   virtual void Close() = 0;
+  // Closes a page that only says that the one behind it can't be reached.
+  virtual void CloseUnreached() {}
 
   // The name of a document that is shown, behind its host. While it is empty, the page says its
   // own.

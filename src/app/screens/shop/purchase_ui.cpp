@@ -15,6 +15,7 @@
 #include "kit/ui/controls/button.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "platform/web_view_dialog.h"
 #include "texts/channels.h"
 #include "texts/classes.h"
 #include "texts/shop.h"
@@ -245,13 +246,17 @@ std::string PurchaseUI::DescribeFailure(const Reply& reply) const {
 
 // The payment page can lead to any report: only the server's lists tell the truth.
 void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
-  if (!std::exchange(is_paying_, false)) return;
+  if (!is_paying_) return;
   const bool claims_success = status >= kPaidSubscription && status <= kPaidBoth;
-  if (!claims_success && !is_result_shown)
+  if (!claims_success && !is_result_shown) {
+    is_paying_ = false;
     return TellAndFinish(Text::NotPaid, DialogResult::kClose);
+  }
   is_ordering_ = true;
-  ShowOffers();
-  Await(FetchOwned(), [=, this](const Reply&) {
+  Await(FetchOwned(), [=, this](const Reply& reply) {
+    is_ordering_ = false;
+    // Without an answer, LookForPayment goes on asking.
+    if (!reply.answered() || !std::exchange(is_paying_, false)) return;
     if (is_result_shown) return Finish(IsOwned() ? DialogResult::kOk : DialogResult::kClose);
     if (!IsOwned()) return TellAndFinish(Text::PaymentNotConfirmed, DialogResult::kClose);
     FinishOwned(static_cast<int32_t>(Text::SubscriptionPaid + status - kPaidSubscription));
@@ -265,6 +270,7 @@ void PurchaseUI::LookForPayment() {
     ShowPending(reply.answered());
     if (!is_paying_ || !IsOwned()) return;
     is_paying_ = false;
+    WebViewDialog::GetInstance().CloseUnreached();
     FinishOwned(mode_ == Mode::kChannel ? Text::SubscriptionPaid : Text::TicketPaidFor);
   });
 }

@@ -253,6 +253,7 @@ WebPage::~WebPage() {
 
 void WebPage::Load(const std::string& address) {
   may_offer_ = true;
+  is_first_ = true;
   webkit_web_view_load_uri(view_, address.c_str());
 }
 
@@ -298,7 +299,10 @@ void WebPage::OfferDownload(const std::string& address, const std::string& name)
 void WebPage::OnLoadChanged(WebKitWebView*, WebKitLoadEvent event, gpointer self) {
   auto& page = *static_cast<WebPage*>(self);
   if (event == WEBKIT_LOAD_FINISHED) gtk_widget_hide(page.spinner_);
-  if (event == WEBKIT_LOAD_COMMITTED) page.OnShown();
+  if (event != WEBKIT_LOAD_COMMITTED) return;
+  page.says_failure_ = std::exchange(page.has_failed_, false);
+  if (!page.says_failure_) page.is_first_ = false;
+  page.OnShown();
 }
 
 void WebPage::OnShown() {
@@ -320,8 +324,11 @@ void WebPage::OnLoadFailed(const std::string& address, TextId<0> reason) {
       "a { display: inline-block; margin-top: 16px; padding: 12px 40px; border-radius: 8px;"
       " background: " +
       ToCss(look::kPrimary) + "; color: white; text-decoration: none; }</style>" + GetText(reason) +
-      "<br><a href='" + link + "'>" + GetText(Text::TryAgain) + "</a>";
+      "<br><a href='" + link + "'>" + GetText(Text::TryAgain) + "</a>" +
+      (is_first_ ? "<script>setTimeout(() => location.replace(document.links[0]), 5000)</script>"
+                 : "");
   g_free(link);
+  has_failed_ = true;
   webkit_web_view_load_alternate_html(view_, page.c_str(), address.c_str(), nullptr);
 }
 

@@ -41,6 +41,8 @@ class WebPage {
   // The host that the shown page comes from. Empty before there is one.
   const std::string& origin() const { return origin_; }
   std::string GetTitle() const;
+  // It only says that a page couldn't be loaded.
+  bool says_failure() const { return says_failure_; }
 
   // Takes what the page posts, as JSON. To be called once, before the page is loaded.
   void ListenForMessages(std::function<void(const std::string& message)> on_message);
@@ -49,7 +51,8 @@ class WebPage {
   std::function<bool(const std::string& address)> is_allowed;
   // The title or the origin.
   std::function<void()> on_title_changed;
-  // Without it, a page that can't be loaded gives way to one that offers to try again.
+  // Without it, a page that can't be loaded gives way to one that offers to try again. The first
+  // page is asked for again by itself: nothing can have been sent from there.
   std::function<void()> on_load_failed;
   // The first address was a file, which is offered for saving: there is no page to show.
   std::function<void()> on_no_page;
@@ -73,6 +76,9 @@ class WebPage {
   int64_t heard_from_ = std::numeric_limits<int64_t>::max();
   FileChooser chooser_;
   bool may_offer_ = false;
+  bool is_first_ = true;       // nothing has come yet from where the program wanted to go
+  bool has_failed_ = false;    // the next page will only say so
+  bool says_failure_ = false;  // the shown one does
 };
 
 }  // namespace quorli

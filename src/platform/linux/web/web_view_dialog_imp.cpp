@@ -27,6 +27,10 @@ void WebViewDialogImp::Close() {
   window_.reset();
 }
 
+void WebViewDialogImp::CloseUnreached() {
+  if (window_ && window_->page.says_failure()) Close();
+}
+
 void WebViewDialogImp::MakeWindow() {
   window_ = std::make_unique<WebWindow>([this] { Close(); }, nullptr, rect_);
   window_->page.is_allowed = [this](const std::string& address) { return IsAllowed(address); };

@@ -11,6 +11,7 @@ namespace quorli {
 class WebViewDialogImp final : public WebViewDialog {
  public:
   void Close() override;
+  void CloseUnreached() override;
   void SetTitle(const std::string& title) override;
   void SetInsets(const Rect& rect) override;
 

@@ -77,6 +77,17 @@ TEST_F(PurchaseTest, APaymentThatNoPageReportsCountsToo) {
   EXPECT_EQ(ReadMessage(), GetText(Text::SubscriptionPaid));
 }
 
+TEST_F(PurchaseTest, APaymentCountsThoughTheLineWasGoneWhenItEnded) {
+  Order();
+  EndPayment(1);
+  server_.Fail("getSubscribeList");
+  stage_.Wait(4);
+  EXPECT_EQ(result_, std::nullopt);
+  Answer("getSubscribeList", kPaid);
+  EXPECT_EQ(result_, DialogResult::kOk);
+  EXPECT_EQ(ReadMessage(), GetText(Text::SubscriptionPaid));
+}
+
 TEST_F(PurchaseTest, NobodyReadsThatTheyHavePaidForAClassThatBecameFree) {
   const auto schedule = MakeRef<Schedule>();
   schedule->id = "9";

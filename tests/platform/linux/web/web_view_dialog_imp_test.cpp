@@ -134,6 +134,7 @@ TEST_F(WebViewDialogTest, TheFirstKeyIsForThePage) {
   const auto press_once_seen = [this](const std::string& key) {
     dialog_.OpenUrl(site_.Address("/page"));
     EXPECT_TRUE(session_.WaitUntil([this] { return Shows({255, 0, 0}); }));
+    dialog_.CloseUnreached();  // it isn't
     Pause();
     EXPECT_EQ(std::system(("xdotool key " + key).c_str()), 0);
   };
@@ -165,23 +166,45 @@ TEST_F(WebViewDialogTest, PagesTrustTheCertificatesOfTheProgram) {
 
 TEST_F(WebViewDialogTest, APageThatCannotBeReachedOffersToTryAgain) {
   const std::string address = WebSite().Address("/pay");
-  bool has_failed = false;
-  SetDebugLogSink([&](std::string_view) { has_failed = true; });
-  dialog_.OpenUrl(address);
-  EXPECT_TRUE(session_.WaitUntil([&] { return has_failed; }));
-  SetDebugLogSink(nullptr);
   const std::string host = address.substr(7, address.rfind('/') - 7);
-  EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle().starts_with(host); }));
-
+  const auto fail_to_open = [&](const std::string& first) {
+    bool has_failed = false;
+    SetDebugLogSink([&](std::string_view) { has_failed = true; });
+    dialog_.OpenUrl(first);
+    EXPECT_TRUE(session_.WaitUntil([&] { return has_failed; }));
+    SetDebugLogSink(nullptr);
+    EXPECT_TRUE(session_.WaitUntil([&] { return GetShownTitle().starts_with(host); }));
+  };
   httplib::Server server;
-  std::atomic<bool> is_reached = false;
-  server.Get("/pay", [&](const httplib::Request&, httplib::Response&) { is_reached = true; });
+  std::atomic<int> visits = 0;
+  server.Get("/pay", [&](const httplib::Request&, httplib::Response&) { ++visits; });
+  server.set_keep_alive_max_count(1);
+
+  fail_to_open(address);
   const size_t port = address.rfind(':') + 1;
   ASSERT_TRUE(server.bind_to_port("127.0.0.1", std::stoi(address.substr(port))));
   std::thread thread([&] { server.listen_after_bind(); });
-  EXPECT_TRUE(TryAgainUntil([&] { return is_reached.load(); }));
+  EXPECT_TRUE(session_.WaitUntil([&] { return visits == 1; })) << "by itself";
   server.stop();
   thread.join();
+
+  // What was sent from a page may have been done.
+  fail_to_open(site_.Add("/form", "<form method=post action='" + address +
+                                      "'></form><script>document.forms[0].submit()</script>"));
+  ASSERT_TRUE(server.bind_to_port("127.0.0.1", std::stoi(address.substr(port))));
+  thread = std::thread([&] { server.listen_after_bind(); });
+  const int64_t start = ClockMilliseconds();
+  session_.WaitUntil([&] { return ClockMilliseconds() - start > 7000; });
+  EXPECT_EQ(visits, 1);
+  EXPECT_TRUE(TryAgainUntil([&] { return visits == 2; }));
+  server.stop();
+  thread.join();
+
+  fail_to_open(address);
+  EXPECT_TRUE(session_.WaitUntil([this] {
+    dialog_.CloseUnreached();
+    return !GtkHost::HasWindow();
+  }));
 }
 
 TEST_F(WebViewDialogTest, AskingForAPrinterStopsNobody) {
