@@ -71,6 +71,8 @@ void PurchaseUI::BindControls(ContextObjects& context) {
          [this] { ShowOffers(); });
   Listen(UIEventId::kPaymentFinished,
          [this](const UIEvent& event) { OnPaymentFinished(event.value, *event.Data<bool>()); });
+  // Pressing it again goes on with the same order.
+  Listen(UIEventId::kAnswerIsLate, [this] { is_ordering_ = false; });
   EachFrame([this](float seconds) {
     seconds_to_next_order_ -= seconds;
     seconds_to_next_look_ -= seconds;
