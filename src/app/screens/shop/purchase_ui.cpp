@@ -255,6 +255,7 @@ void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
     return TellAndFinish(Text::NotPaid, DialogResult::kClose);
   }
   is_ordering_ = true;
+  ShowPending(/*is_known=*/false);
   Await(FetchOwned(), [=, this](const Reply& reply) {
     is_ordering_ = false;
     // Without an answer, LookForPayment goes on asking.

@@ -79,7 +79,10 @@ TEST_F(PurchaseTest, APaymentThatNoPageReportsCountsToo) {
 
 TEST_F(PurchaseTest, APaymentCountsThoughTheLineWasGoneWhenItEnded) {
   Order();
+  stage_.Wait(4);
+  Answer("getSubscribeList");
   EndPayment(1);
+  EXPECT_TRUE(Sees(GetText(Text::PaymentNotConfirmed))) << "nobody should pay again";
   server_.Fail("getSubscribeList");
   stage_.Wait(4);
   EXPECT_EQ(result_, std::nullopt);
