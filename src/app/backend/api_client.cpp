@@ -95,6 +95,7 @@ struct ApiClient::Change {
   }
   // Whether the server can be asked what has become of it, without sending a file for that.
   bool CanBeAskedAbout() const { return request->GetParam("chsm") || request->files().empty(); }
+  bool IsInDoubt() const { return is_late || is_given_up; }
   bool IsLarge() const {
     return std::ranges::any_of(request->files(), [](const auto& f) { return f.size > kLargeFile; });
   }
@@ -110,8 +111,8 @@ struct ApiClient::Change {
   CallHandle handle = {};
   bool is_under_way = false;
   bool may_have_arrived = false;
-  // The user has done with waiting: the server is only asked what has become of it.
-  bool is_in_doubt = false;
+  bool is_late = false;      // the user has been told so
+  bool is_given_up = false;  // the server is only asked what has become of it
   double first_failure = 0;  // by ClockSeconds, like the next
   double next_try = 0;
 };
@@ -195,7 +196,7 @@ bool ApiClient::SendOnce(const RefPtr<HTTPRequest>& request, AnswerHandler handl
 std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& key,
                                                            const std::string& question) {
   const auto same = std::ranges::find_if(changes_, [&](const auto& c) {
-    return c->is_in_doubt && (key.empty() ? c->question == question : c->key == key);
+    return c->IsInDoubt() && (key.empty() ? c->question == question : c->key == key);
   });
   if (same == changes_.end()) return nullptr;
   const std::shared_ptr<Change> found = *same;
@@ -206,9 +207,8 @@ std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& ke
 // Asks at once what has become of a call of that name that is in doubt. False when there is none,
 // or it can't be asked about.
 bool ApiClient::HurryDoubtful(std::string_view call) {
-  const auto found = std::ranges::find_if(changes_, [&](const auto& c) {
-    return c->is_in_doubt && c->call == call && c->CanBeAskedAbout();
-  });
+  const auto found = std::ranges::find_if(
+      changes_, [&](const auto& c) { return c->IsInDoubt() && c->call == call; });
   if (found == changes_.end()) return false;
   (*found)->next_try = 0;
   return true;
@@ -219,8 +219,8 @@ void ApiClient::EndOlder(const std::string& subject, const CallHandle& newer) {
   for (const std::shared_ptr<Change>& older : std::vector(changes_)) {
     if (older->subject != subject) continue;
     std::erase(changes_, older);
-    // Whoever was left in doubt has asked anew, and hears of that.
-    if (older->is_in_doubt) continue;
+    // Whoever was told that it takes longer has asked anew, and hears of that.
+    if (older->is_late) continue;
     newer.Then([older](const Reply& reply) { older->EndWithoutAnswer(reply.state); });
   }
 }
@@ -255,54 +255,51 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
   // The lists may still show what is gone.
   const bool is_gone = change->is_awaited && answer.state == static_cast<int>(CommonRefusal::kGone);
   if (answer.is_repeated || is_gone) MakeAllDue();
-  if (!change->is_in_doubt) return change->finish(answer);
-  if (change->is_awaited) {
-    PostServiceEvent(UIEventId::kAnswerIsLate, 0);
-    PostNotice(answer.Succeeded() ? Text::DoneAfterAll : Text::NotDoneAfterAll);
-  }
-  if (answer.Succeeded()) return change->finish(answer);
-  // A server that remembers nothing has refused the question, and not the change.
-  change->EndWithoutAnswer(answer.is_repeated ? answer.state : 0);
+  // A server that is only asked, and remembers nothing, has refused the question.
+  const bool is_undone = change->is_given_up && !answer.Succeeded();
+  is_undone ? change->EndWithoutAnswer(0) : change->finish(answer);
+  if (change->is_late) PostServiceEvent(UIEventId::kAnswerIsLate, 0, answer.Succeeded());
 }
 
 // Returns whether the user goes on waiting for it. They do for a quarter of a minute, and are then
-// told that it takes longer. What nobody waits for is sent again until there is an answer.
+// told that it takes longer. It is sent again until there is an answer.
 bool ApiClient::WaitForAnswer(const std::shared_ptr<Change>& change) {
-  constexpr double kSecondsToDoubt = 10;
+  constexpr double kSecondsToWait = 10;
   const double now = ClockSeconds();
   if (change->first_failure == 0) change->first_failure = now;
-  const bool is_late = now - change->first_failure >= kSecondsToDoubt;
-  change->next_try = now + (is_late ? kLongPause : kPause);
-  if (change->is_in_doubt) return false;
-  if (!is_late || !(change->is_awaited || change->IsLarge())) return true;
-  if (!LeaveInDoubt(change)) return false;
-  PostServiceEvent(UIEventId::kAnswerIsLate, 1);
-  return false;
-}
-
-// From now on the server is only asked what has become of it. Returns false when that can't be
-// asked: then the change has failed.
-bool ApiClient::LeaveInDoubt(const std::shared_ptr<Change>& change) {
-  if (!change->CanBeAskedAbout()) {
+  const bool takes_long = now - change->first_failure >= kSecondsToWait;
+  change->next_try = now + (takes_long ? kLongPause : kPause);
+  if (change->is_late) return false;
+  if (takes_long && change->IsLarge()) {
     std::erase(changes_, change);
     change->EndWithoutAnswer(0);
     return false;
   }
-  change->is_in_doubt = true;
+  if (!takes_long || !change->is_awaited) return true;
+  change->is_late = true;
   change->handle.LetGo();
-  return true;
+  PostServiceEvent(UIEventId::kAnswerIsLate, 1);
+  return false;
 }
 
 void ApiClient::SendChangesAgain() {
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
     if (change->is_under_way || ClockSeconds() < change->next_try) continue;
     // Nothing more is done in the name of whoever has signed out.
-    const bool is_over = !change->is_in_doubt && !IsOfThisSession(*change);
-    if (is_over && !LeaveInDoubt(change)) continue;
+    change->is_given_up |= !IsOfThisSession(*change);
+    if (change->is_given_up && !change->CanBeAskedAbout()) {
+      std::erase(changes_, change);
+      change->EndWithoutAnswer(0);
+      continue;
+    }
     // With an empty checksum the server only tells what it remembers, and does nothing.
-    if (change->is_in_doubt) change->request->SetParam("chsm", "");
+    if (change->is_given_up) change->request->SetParam("chsm", "");
     SendChange(change, /*busy=*/false);
   }
+}
+
+bool ApiClient::IsAnswerLate() const {
+  return std::ranges::any_of(changes_, [](const auto& c) { return c->is_late && !c->is_given_up; });
 }
 
 std::tm ApiClient::GetServerNow() const {
@@ -332,8 +329,7 @@ void ApiClient::StopChange(const std::string& key, std::function<void(const Repl
       finish(answer);
       if (answer.Succeeded()) undo({answer.state, answer.data});
     };
-    change->is_awaited = false;
-    LeaveInDoubt(change);
+    change->is_given_up = true;
   }
 }
 
@@ -344,7 +340,7 @@ void ApiClient::DropChanges() {
 }
 
 void ApiClient::DropGuestChanges() {
-  std::erase_if(changes_, [](const auto& c) { return c->is_in_doubt && c->session.empty(); });
+  std::erase_if(changes_, [](const auto& c) { return c->IsInDoubt() && c->session.empty(); });
 }
 
 CallHandle ApiClient::Fill(ListFilling& list, const ApiCall& call, const ApiParams& params,

@@ -88,9 +88,9 @@ class ApiClient : public Store {
   // call's event follows in any case, and then the handle ends with the event's state and data.
   //
   // A change (kOnce) that may have arrived is sent again, under the same name, until an answer
-  // comes. When the user waits for it and that takes long, they are told so, and the server is only
-  // asked what has become of it. The handle ends once that is known. Asking for the same before is
-  // the same call, and only the newer handle ends then.
+  // comes, and the handle ends only then. When the user waits for it and that takes long, they are
+  // told so, and can do something else. Asking for the same before the answer is there is the same
+  // call, and only the newer handle ends then.
   CallHandle Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
   // The same for a call that fills a list, which must live as long as `apply`. While one is on its
   // way, the same call shares its reply, and another waits for its end; it is then made if somebody
@@ -121,6 +121,8 @@ class ApiClient : public Store {
   // and what they are signed with. Null when a file can't be read.
   RefPtr<HTTPRequest> MakeRequest(std::string_view call, CallTraits traits,
                                   const ApiParams& params = {}) const;
+  // Whether the user was told that something takes longer, and it isn't known yet.
+  bool IsAnswerLate() const;
   // For requests that are no calls, too. Returns whether the request was sent. With `busy` the user
   // sees the spinner. The handler is called once on the main thread, whatever comes back, unless
   // the store is gone.
@@ -168,7 +170,6 @@ class ApiClient : public Store {
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);
   void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);
   bool WaitForAnswer(const std::shared_ptr<Change>& change);
-  bool LeaveInDoubt(const std::shared_ptr<Change>& change);
   void FollowLine(const HTTPRequest& request);
   void MakeAllDue();
 

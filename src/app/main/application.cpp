@@ -435,9 +435,10 @@ bool Application::MayClose() {
   CustomUI* const form = FindUnsavedForm(*ui_);
   if (form) return form->Discard([] { GetMainWindow()->Close(); }), false;
   MainFrameUI* const frame = MainFrameUI::Get();
-  if (!frame || leaves_files_ || !store_->outbox().IsSendingFiles()) return true;
-  frame->ConfirmLoss(Text::AskCloseWhileSending, [this] {
-    leaves_files_ = true;
+  const bool is_late = store_->IsAnswerLate();
+  if (!frame || leaves_unsent_ || !(is_late || store_->outbox().IsSendingFiles())) return true;
+  frame->ConfirmLoss(is_late ? Text::AskCloseWhileLate : Text::AskCloseWhileSending, [this] {
+    leaves_unsent_ = true;
     GetMainWindow()->Close();
   });
   return false;

@@ -95,7 +95,7 @@ class Application final : public WindowClient {
   std::string wanted_link_;
   UIRef link_offered_to_;
   float design_scale_ = 1;
-  bool leaves_files_ = false;  // unsent, as the user has said
+  bool leaves_unsent_ = false;  // as the user has said
   bool paused_ = false;
   bool has_drawn_ = false;
   double last_frame_ = 0;  // by ClockSeconds; 0 before the first frame

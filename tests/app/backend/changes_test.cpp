@@ -10,7 +10,6 @@
 #include "app/backend/refusals.h"
 #include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
-#include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
 #include "tests/support/paths.h"
 #include "tests/temporary_folder.h"
@@ -30,14 +29,8 @@ class ChangesTest : public StoreTest {
     SignIn();
     share_.name = "松風紙業";
     share_.value = 10;
-    StringPresets().ParseHeader("id\ttype\tName\tText");
-    StringPresets().ParseRow(std::to_string(Text::DoneAfterAll) + "\t104\t\tdone");
-    StringPresets().ParseRow(std::to_string(Text::NotDoneAfterAll) + "\t104\t\tnot done");
   }
-  ~ChangesTest() override {
-    StringPresets().Clear();
-    ReleaseClockForTest();
-  }
+  ~ChangesTest() override { ReleaseClockForTest(); }
 
   void Wait(int seconds) {
     for (int i = 0; i < seconds; ++i) {
@@ -61,12 +54,14 @@ class ChangesTest : public StoreTest {
     state_ = kUnknown;
     call.Then([this](const Reply& reply) { state_ = reply.state; });
   }
-  std::vector<std::string> TakeNotices() {
-    std::vector<std::string> notices;
+  // Whether what took longer was done, as the user is told.
+  std::vector<bool> TakeOutcomes() {
+    std::vector<bool> outcomes;
     for (const UIEvent& event : TakeEvents()) {
-      if (event.id == UIEventId::kNoticeRequested) notices.push_back(*event.Data<std::string>());
+      const bool is_outcome = event.id == UIEventId::kAnswerIsLate && event.value == 0;
+      if (is_outcome) outcomes.push_back(*event.Data<bool>());
     }
-    return notices;
+    return outcomes;
   }
 
   static constexpr int64_t kUnknown = -7;
@@ -101,14 +96,14 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
     Follow(buyItem(*store_, share_));
     const std::string name = GetName("buyItem");
     LoseAll("buyItem");
+    EXPECT_TRUE(store_->IsAnswerLate());
     Wait(20);
     EXPECT_EQ(GetName("buyItem"), name);
-    EXPECT_EQ(*server_.Find("buyItem")->GetParam("chsm"), "") << "it only asks, and buys nothing";
-    server_.idempotency = was_done ? "repeated" : "first";
     server_.Answer("buyItem", was_done ? R"("coins":7)" : R"("state":10)");
-    EXPECT_EQ(state_, was_done ? 1 : 0) << "whoever has asked hears it as if it had come in time";
+    EXPECT_EQ(state_, was_done ? 1 : 10) << "whoever has asked hears it as if it had come in time";
     EXPECT_EQ(store_->user.coins, was_done ? 7 : 0);
-    EXPECT_THAT(TakeNotices(), ElementsAre(was_done ? "done" : "not done"));
+    EXPECT_FALSE(store_->IsAnswerLate());
+    EXPECT_THAT(TakeOutcomes(), ElementsAre(was_done));
     EXPECT_TRUE(store_->IsSignedIn());
     Wait(20);
     EXPECT_THAT(server_.waiting(), Not(Contains("buyItem")));
@@ -116,19 +111,17 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
   }
 }
 
-// Nobody can be asked about a file without sending it, so whoever waits for one decides themselves.
-TEST_F(ChangesTest, APhotoGoesOnUntilItHasArrivedUnlessTheUserWaitsForIt) {
+TEST_F(ChangesTest, APhotoGoesOnUntilItHasArrived) {
   const TemporaryFolder folder;
   const std::string photo = folder.Write("tea.png", "tea");
   for (const bool is_awaited : {false, true}) {
     SetClockForTest(now_);
     Follow(uploadFiles(*store_, photo, "", /*is_temporary=*/false, is_awaited)->call);
-    for (int tries = 0; tries < 100 && state_ == kUnknown; ++tries) {
+    for (int tries = 0; tries < 100; ++tries) {
       server_.Fail("uploadFiles");
       Wait(5);
     }
-    EXPECT_EQ(state_, is_awaited ? 0 : kUnknown);
-    if (is_awaited) continue;
+    EXPECT_EQ(state_, kUnknown);
     server_.Answer("uploadFiles");
     EXPECT_EQ(state_, 1);
   }
@@ -181,7 +174,7 @@ TEST_F(ChangesTest, WhatIsAskedOnceKeepsItsKeyAlsoWhenItIsKnownToBeDone) {
   LoseAll("buyItem");
   Wait(20);
   server_.Answer("buyItem", R"("coins":7)");
-  EXPECT_THAT(TakeNotices(), ElementsAre("done"));
+  EXPECT_THAT(TakeOutcomes(), ElementsAre(true));
   EXPECT_THAT(redeem(), testing::HasSubstr(first_key));
 }
 
@@ -198,8 +191,7 @@ TEST_F(ChangesTest, NothingIsMadeBesideWhatMayBeThere) {
   LoseAll("buyItem");
   submit("松風");
   EXPECT_EQ(state_, Reply::kHeldBack);
-  Wait(1);
-  EXPECT_EQ(*server_.Find("buyItem")->GetParam("chsm"), "") << "the first is asked about at once";
+  Wait(1);  // the first is sent again at once
   server_.Answer("buyItem", R"("coins":7)");
   submit("松風");
   server_.Answer("buyItem", R"("coins":6)");
@@ -234,7 +226,7 @@ TEST_F(ChangesTest, WhoSavesAFormAgainHearsOnlyOfThat) {
   EXPECT_EQ(state_, static_cast<int64_t>(CommonRefusal::kOutdated));
   Wait(20);
   EXPECT_THAT(server_.waiting(), Not(Contains("modifyUserData")));
-  EXPECT_THAT(TakeNotices(), IsEmpty());
+  EXPECT_THAT(TakeOutcomes(), IsEmpty());
 }
 
 TEST_F(ChangesTest, AnOldLikeDoesNotComeBehindANewerOne) {

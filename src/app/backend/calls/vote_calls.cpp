@@ -50,7 +50,7 @@ CallHandle vote(GameCenter& store, const VoteEvent& vote,
   for (size_t i = 0; i < options.size(); ++i) {
     params.emplace_back("option_sn" + std::to_string(i + 1), options[i]->id);
   }
-  return store.Ask({"vote", kMember | kChange, kVoteAnswered}, params);
+  return store.Ask({"vote", kMember | kChange, kVoteAnswered, {}, {}, "vote " + vote.id}, params);
 }
 
 CallHandle getVoteResultList(GameCenter& store, const VoteEvent& vote, int32_t max_count,

@@ -5,6 +5,7 @@
 #include "app/core/redraw.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/screen/message_box_ui.h"
+#include "platform/service.h"
 #include "texts/common.h"
 
 namespace quorli {
@@ -57,20 +58,28 @@ void LoadingUI::Update(float seconds) {
 }
 
 // The screen that waits says so, until the answer comes.
-void LoadingUI::TellOfDelay(bool is_late) {
-  const MessageBoxRequest message{.text = GetText(Text::NotKnownYet)};
-  if (told_) told_->WithdrawMessageBox(message);
+void LoadingUI::TellOfDelay() {
   UI* const active = manager().active();
   const bool is_asked = dynamic_cast<MessageBoxUI*>(active);  // something else
-  told_ = !is_late ? nullptr : is_asked ? active->parent() : active;
-  if (told_) told_->ShowMessageBox(message);
+  told_ = is_asked ? active->parent() : active;
+  if (told_) told_->ShowMessageBox({.text = GetText(Text::NotKnownYet)});
+}
+
+// What has failed is told by the screen itself, unless the user has left it.
+void LoadingUI::TellOutcome(bool is_done) {
+  if (told_) told_->WithdrawMessageBox({.text = GetText(Text::NotKnownYet)});
+  if (is_done) return PostNotice(Text::DoneAfterAll);
+  if (!told_ || !told_->IsVisible()) PostMessage(GetText(Text::NotDoneAfterAll));
 }
 
 // The answer may bring another screen.
 bool LoadingUI::IsLeaving() const { return !FindQuestion(manager()); }
 
 bool LoadingUI::OnEvent(const UIEvent& event) {
-  if (event.id == UIEventId::kAnswerIsLate) TellOfDelay(event.value == 1);
+  if (event.id == UIEventId::kAnswerIsLate) {
+    event.value == 1 ? TellOfDelay() : TellOutcome(*event.Data<bool>());
+    return true;
+  }
   if (event.id != UIEventId::kBusyChanged) return false;
   if (event.Data<AllRequests>()) requests_.clear();
   const auto* const request = event.Data<RefPtr<HTTPRequest>>();

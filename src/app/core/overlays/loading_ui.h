@@ -26,7 +26,8 @@ class LoadingUI : public CustomUI {
   void OnBusyChanged(const RefPtr<HTTPRequest>& request, bool is_busy);
   bool IsBusy() const { return is_marked_busy_ || !requests_.empty(); }
   void ShowPicture(bool shown);
-  void TellOfDelay(bool is_late);
+  void TellOfDelay();
+  void TellOutcome(bool is_done);
 
   std::vector<RefPtr<HTTPRequest>> requests_;  // that the user waits for
   bool is_marked_busy_ = false;                // by something that is no request

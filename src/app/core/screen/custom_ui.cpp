@@ -321,12 +321,6 @@ void CustomUI::SlideBack() {
 
 void CustomUI::SlideBack(DialogResult result) {
   if (CustomUI* frame = GetFrame()) return frame->SlideBack(result);
-  // It was taken, but the user has gone on writing while the answer was late.
-  const bool has_written_on = late_input_ && GetInput() != *late_input_;
-  if (result == DialogResult::kOk && has_written_on) {
-    known_input_ = std::exchange(late_input_, std::nullopt);
-    return;
-  }
   result_ = result;
   SlideBack();
 }
@@ -410,6 +404,11 @@ void CustomUI::Update(float seconds) {
   if (departure_ && !IsSliding()) return FinishLeaving();
   HandlerUI::Update(seconds);
   if (!known_input_) known_input_ = GetInput();
+  // Whoever goes on writing while an answer is late keeps that, and the form.
+  if (late_input_ && GetInput() != *late_input_) {
+    late_input_.reset();
+    DropAnswers();
+  }
   fade_.Update(seconds);
   list_scroll_.Update(seconds);
   if (!IsSliding()) page_scroll_.Update(seconds);

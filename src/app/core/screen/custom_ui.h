@@ -141,7 +141,9 @@ class CustomUI : public HandlerUI {
   void AddInput(std::function<std::string()> read, const KW_Control* field = nullptr);
   // Call this when the screen has filled in its fields itself, or has saved them.
   void RememberInput() { known_input_.reset(); }
-  bool HasUnsavedInput() const { return known_input_ && GetInput() != *known_input_; }
+  bool HasUnsavedInput() const {
+    return known_input_ && GetInput() != *known_input_ && GetInput() != late_input_;
+  }
   // For other ways to leave a form: runs the action, but asks first when input would be lost.
   void Discard(std::function<void()> action);
 
@@ -226,7 +228,7 @@ class CustomUI : public HandlerUI {
   std::vector<KW_RichEdit*> fitted_edits_;     // the same
   std::vector<InputPart> input_parts_;
   std::optional<std::string> known_input_;  // as the form was opened; from the first frame on
-  std::optional<std::string> late_input_;   // as it was sent, when the answer takes long
+  std::optional<std::string> late_input_;   // as it is being saved, when that takes long
 };
 
 }  // namespace quorli

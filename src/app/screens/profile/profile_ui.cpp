@@ -146,7 +146,7 @@ void ProfileUI::OnSaved(const Reply& reply) {
   } else if (reply.Is(ModifyUserDataRefusal::kInvalidValue)) {
     ShowNotice(Text::ProfileRefused);
   } else {
-    ShowNotice(ExplainFailure(reply, Text::ProfileNotSaved));
+    Tell(ExplainFailure(reply, Text::ProfileNotSaved));
   }
 }
 

@@ -1,5 +1,6 @@
 #include "app/screens/votes/room_votes.h"
 
+#include <memory>
 #include <string_view>
 #include <utility>
 
@@ -62,9 +63,14 @@ void RoomVotes::MakeVote() {
     return message;
   };
   const auto share_later = screen_.GetLateSender();
-  editor_->SetVote(nullptr, screen_.channel(),
-                   [=](const VoteEvent& vote) { share_later(announce(vote)); });
-  screen_.SlideOutTo(*editor_, [=, this] { screen_.ShareDraft(announce(*editor_->vote())); });
+  const auto is_announced = std::make_shared<bool>(false);  // its maker may go on changing it
+  editor_->SetVote(nullptr, screen_.channel(), [=](const VoteEvent& vote) {
+    *is_announced = true;
+    share_later(announce(vote));
+  });
+  screen_.SlideOutTo(*editor_, [=, this] {
+    if (!*is_announced) screen_.ShareDraft(announce(*editor_->vote()));
+  });
 }
 
 bool RoomVotes::OnLink(MessageItem&, const std::string& link) {

@@ -161,12 +161,10 @@ TEST_F(ProfileTest, ShowsWhatTurnsOutToBeSaved) {
   Field("Name").SetText("大雪");
   Save();
   LoseAll("modifyUserData");
-  Press(OptionButton::kCancel);
-  Do("click=YesButton");
+  Press(OptionButton::kCancel);  // nothing is lost by that
   stage_.Wait(11);
   store_.Update(0);
   Answer("modifyUserData", R"("user":{"name":"大雪"})");
-  EXPECT_THAT(page_.TakeNotices(), testing::Contains(GetText(Text::DoneAfterAll)));
   EXPECT_EQ(Field("Name").text(), "大雪");
 }
 

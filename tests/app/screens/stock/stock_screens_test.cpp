@@ -297,7 +297,6 @@ TEST_F(StockScreens, AnotherSaleWaitsUntilItIsKnownWhatHasBecomeOfTheFirst) {
   Do("click=YesButton");
   EXPECT_EQ(notice.caption(), GetText(Text::EarlierNotKnownYet));
   store_.Update(0);
-  EXPECT_EQ(*server_.Find("sellItem")->GetParam("chsm"), "") << "it only asks, and sells nothing";
   server_.idempotency = "repeated";
   Answer("sellItem", R"("coins":50)");
   store_.Update(0);
