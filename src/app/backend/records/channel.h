@@ -88,6 +88,10 @@ class Channel : public Record<Channel, ImageData> {
   bool ReviewsApplicants() const {
     return !is_public && auth_type != JoinRule::kPassword && auth_type != JoinRule::kSerial;
   }
+  // Whether the user has asked to join, and has to wait for an answer.
+  bool IsAskedToWait() const {
+    return grant_status == GrantStatus::kPending && ReviewsApplicants();
+  }
   // Whether the user has to pay before reading on.
   bool NeedsPayment() const;
   Standing GetStanding() const;

@@ -25,8 +25,7 @@ FoundChannel::FoundChannel(const RefPtr<Channel>& found)
 
 std::string FoundChannel::GetStatus() const {
   if (is_joined && channel->grant_status == GrantStatus::kMember) return GetText(Text::HasJoined);
-  if (is_joined && channel->grant_status == GrantStatus::kPending)
-    return GetText(Text::UnderReview);
+  if (is_joined && channel->IsAskedToWait()) return GetText(Text::UnderReview);
   return "";
 }
 

@@ -228,7 +228,7 @@ void ChannelEditUI::ShowReview() {
     const ReviewStatus review = channel_->review_status;
     const GrantStatus grant = may_join_ ? GrantStatus::kMember : channel_->grant_status;
     const std::string& response = channel_->review_response;
-    if (review == ReviewStatus::kPending || grant == GrantStatus::kPending) {
+    if (review == ReviewStatus::kPending || (!may_join_ && channel_->IsAskedToWait())) {
       state = GetText(Text::UnderReview);
       reason = GetText(Text::UnderReviewHint);
     } else if (review == ReviewStatus::kRejected || grant == GrantStatus::kRejected) {
