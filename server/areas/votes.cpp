@@ -1,3 +1,7 @@
+#include <string>
+#include <utility>
+#include <vector>
+
 #include "app/backend/records/post_fields.h"
 #include "server/areas/areas.h"
 
@@ -52,12 +56,20 @@ const std::vector<InnerList> kVoteLists = {
 
 constexpr int kMaxOptions = 50;
 
-void AddOptions(Call& call) {
-  for (int i = 0; i < kMaxOptions; ++i) {
-    const std::string text = call.Get("option" + std::to_string(i + 1));
-    if (text.empty()) return;
-    Call::Require(text.size() <= 1000, kInvalid);
-    call.Set("_option", text);
+std::vector<std::string> ReadOptions(const Call& call) {
+  std::vector<std::string> options;
+  while (true) {
+    std::string text = call.Get("option" + std::to_string(options.size() + 1));
+    if (text.empty()) return options;
+    options.push_back(std::move(text));
+  }
+}
+
+void SetOptions(Call& call, const std::vector<std::string>& options) {
+  call.Change("DELETE FROM vote_option WHERE event_id = :event_sn");
+  for (size_t i = 0; i < options.size(); ++i) {
+    Call::Require(options[i].size() <= 1000, kInvalid);
+    call.Set("_option", options[i]);
     call.Set("_position", std::to_string(i));
     call.NewId();
     call.Change("INSERT INTO vote_option VALUES (:_new_id, :event_sn, @_position, :_option)");
@@ -86,10 +98,13 @@ void SubmitVote(Call& call) {
   Call::Require(
       !is_answered || call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND name = :name"),
       kVoteIsAnswered);
-  if (!is_answered && !call.Get("_made").empty()) {
-    call.Change("DELETE FROM vote_option WHERE event_id = :event_sn");
-    AddOptions(call);
-  }
+  const std::vector<std::string> options = ReadOptions(call);
+  const bool sets_options =
+      !call.Get("_made").empty() &&
+      options !=
+          call.FindTexts("SELECT text FROM vote_option WHERE event_id = :event_sn ORDER BY seq");
+  Call::Require(!sets_options || !is_answered, kVoteIsAnswered);
+  if (sets_options) SetOptions(call, options);
   call.Change(
       "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "

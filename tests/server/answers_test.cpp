@@ -111,7 +111,7 @@ TEST_F(AskedAgain, ALaterEditionChangesWhatAnEarlierOneHasMade) {
 
   // Nor does a later one once somebody has answered it.
   guest.Call("vote", {{"event_sn", id}, {"option_sn1", TextAt(votes, "list/options/id")}});
-  EXPECT_EQ(TextAt(save(3, "喝什麼？", "毒藥"), "event/options/text"), "紅茶");
+  EXPECT_EQ(StateOf(save(3, "喝什麼？", "毒藥")), 943);
 }
 
 // The second try comes while the first is still at work on the password.
