@@ -56,7 +56,7 @@ CallHandle signup3rdPartySchedule(GameCenter& store, const Schedule& schedule,
 
 CallHandle useScheduleTicket(GameCenter& store, const ScheduleTicket& ticket) {
   if (ticket.is_used) return {};
-  return store.Ask({"useScheduleTicket", kMember | kChange, kUseScheduleTicketAnswered},
+  return store.Ask({"useScheduleTicket", kMember | kOnce, kUseScheduleTicketAnswered},
                    {{"ticket_sn", ticket.id}}, [&store](Answer& answer) {
                      const auto used = store.schedule_tickets.FindById(answer.Sent("ticket_sn"));
                      if (!used) return;

@@ -29,6 +29,8 @@ void ChatList::Open(RefPtr<ChatSession> session) {
   if (session_ && session_->unread_count > 0) {
     read_before_ = session_->last_read_chat;
     place_ = read_before_->empty() ? kStartOfRoom : *read_before_;
+  } else if (session_) {
+    seen_id_ = session_->last_read_chat;  // without a line, nobody knows yet of what came since
   }
   is_waiting_ = session_ && !session_->KnowsWhereToReadOn();
   SeekStart(read_before_.has_value());

@@ -349,7 +349,7 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
     Restore(anchor);
     MoveTo(GetPositionFor(*looked_up_), Motion::kScroll);
   } else if (anchor.rows.empty()) {
-    MoveTo(kBeyondEnd, Motion::kJump);
+    MoveTo(unseen.value_or(kBeyondEnd), Motion::kJump);
   } else if (anchor.follows_end || (anchor.is_at_last && unseen)) {
     MoveTo(unseen && *unseen < bar_.max() ? *unseen : kBeyondEnd,
            is_going_to_end_ ? Motion::kScroll : motion_to_end);

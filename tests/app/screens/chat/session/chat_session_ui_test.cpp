@@ -562,6 +562,22 @@ TEST_F(ChatSessionTest, TriesAgainWhenTheNetworkFails) {
   Do("see=" + GetText(Text::NoMessages));
 }
 
+TEST_F(ChatSessionTest, ReadsOnWhereItWasLeftThoughItWasOpenedWithoutALine) {
+  room_->chat_list.Clear();
+  room_->last_read_chat = GetId(40);
+  chat_.SetChatSession(room_);
+  server_.Fail("getChatList");
+  Do("wait=6");
+  std::string chats;
+  for (int i = 31; i <= 80; ++i) {
+    chats += (chats.empty() ? "" : ",") + (R"({"id":")" + GetId(i)) + R"(","seq":)" +
+             std::to_string(i) + R"(,"text":"早餐車上發","sender":{"uid":"2"}})";
+  }
+  Answer("getChatList", "\"chat_list\":[" + chats + "]");
+  EXPECT_LE(chat_.list().GetItemsInView().front().record->id, GetId(41));
+  EXPECT_LT(room_->last_read_chat, GetId(80));
+}
+
 TEST_F(ChatSessionTest, FetchesOlderMessages) {
   auto& bar = *chat_.project().Find<KW_Scrollbar>("ScrollBar");
   Do("hover=300,300");
