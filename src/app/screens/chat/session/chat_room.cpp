@@ -176,7 +176,10 @@ void ChatRoom::Show(const std::string& id, MessageList::Motion motion) {
   // Whoever has looked up something old comes back to where they read on, and from there to the
   // end.
   const MessageItem* const last = id.empty() ? chats().GetLastInView() : nullptr;
-  if (last && last->record->id < room()->last_read_chat && room()->unread_count > 0) {
+  const auto is_older = [this](const MessageItem& row) {
+    return !row.outgoing && row.GetLastId() < room()->last_read_chat;
+  };
+  if (last && room()->unread_count > 0 && std::ranges::all_of(chats().GetItemsInView(), is_older)) {
     return Conversation::Show(room()->last_read_chat, motion);
   }
   // What lies above a place to which they were led stays unread.

@@ -300,6 +300,19 @@ TEST_F(LongRoomTest, StaysWhereItIsWhenTheLineWasLost) {
   }
 }
 
+TEST_F(LongRoomTest, OnePressLeadsFromTheLastReadMessageToTheEnd) {
+  OpenRoom(kLast);
+  bar_.SetValue(bar_.max() - 60);
+  Wait(0.2f);
+  ASSERT_LT(GetLastInView(), kLast);
+  for (int i = 0; i < 20; ++i) AddChat(++said_)->sender = store_.GetUserLite("2", "7");
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+  Wait(1);
+  Do("click=DownPanel");
+  Wait(1);
+  EXPECT_EQ(GetLastInView(), said_);
+}
+
 // All that is above what is in view comes with one page.
 TEST_F(LongRoomTest, LeadsBackHoweverOftenTheLineWasLost) {
   OpenRoom(40, 40);
