@@ -59,10 +59,17 @@ void ChatList::WaitFor(const std::string& id) {
   ListAround(id);
 }
 
-void ChatList::DropOutOfView() {
-  const MessageItem* const last = GetLastInView();
-  session_->DropOthers(last ? GetItemsInView().front().record->id : kEndOfRoom,
-                       last && !FollowsEnd() ? last->GetLastId() : kEndOfRoom);
+void ChatList::KeepPageInView() {
+  const auto in_view = GetItemsInView();
+  const auto row = std::ranges::find_if(in_view, [](const auto& row) { return !row.outgoing; });
+  const RefPtr<Chat> first = row != in_view.end() ? (*row).record.chat : nullptr;
+  std::string last = kEndOfRoom;
+  if (first && !FollowsEnd()) {
+    for (const RefPtr<Chat>& chat : session_->chat_list) {
+      if (chat->seq < first->seq + Page().max_count) last = chat->id;
+    }
+  }
+  session_->DropOthers(first ? first->id : kEndOfRoom, last);
   Refresh();
 }
 
@@ -84,15 +91,15 @@ bool ChatList::ShowsWhereToReadOn() const {
   return (!LacksOlder() || first_chat_->id <= read) && IsReadOnFrom(read);
 }
 
-std::optional<int> ChatList::GetFirstUnseenPosition() const {
-  std::optional<int> position;
-  if (seen_id_.empty()) return position;
+const MessageItem* ChatList::GetFirstUnseen() const {
+  const MessageItem* first = nullptr;
+  if (seen_id_.empty()) return first;
   for (const MessageItem& row : items() | std::views::reverse) {
     if (row.outgoing) continue;
     if (row.record->id <= seen_id_) break;
-    if (!row.is_own) position = row.y;
+    if (!row.is_own) first = &row;
   }
-  return position;
+  return first;
 }
 
 // The day is pinned to the top while the user scrolls, and a moment longer. At rest it would hide

@@ -31,8 +31,9 @@ class ChatList final : public MessageList {
   void StopWaiting() { is_waiting_ = false; }
   bool is_waiting() const { return is_waiting_; }
   const std::string& place() const { return place_; }
-  // Lets the room forget all that isn't in view.
-  void DropOutOfView();
+  // Lets the room forget all but what is in view and the rest of a page from there on, which is to
+  // be fetched again.
+  void KeepPageInView();
   // The first and the last that are listed, or null.
   const RefPtr<Chat>& first_chat() const { return first_chat_; }
   const RefPtr<Chat>& last_chat() const { return last_chat_; }
@@ -53,7 +54,7 @@ class ChatList final : public MessageList {
   void OnRowAdded(MessageItem& row, const MessageItem* previous) override;
   std::optional<int> GetStartPosition() const override;
   bool EndsAtNewest() const override { return ends_at_newest_; }
-  std::optional<int> GetFirstUnseenPosition() const override;
+  const MessageItem* GetFirstUnseen() const override;
 
   // Whether at most a page of messages follows it.
   bool IsNearNewest(const RefPtr<Chat>& chat) const;

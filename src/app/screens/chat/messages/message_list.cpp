@@ -136,6 +136,7 @@ void MessageList::Clear() {
   rows_with_unsent_parts_.clear();
   is_going_to_end_ = is_going_to_looked_up_ = false;
   looked_up_ = nullptr;
+  news_ = nullptr;
 }
 
 void MessageList::Refresh() {
@@ -298,9 +299,9 @@ MessageHit MessageList::HitTest(Point point) const {
 // --- Placing ---
 
 MessageList::Anchor MessageList::GetAnchor() const {
-  const bool is_at_last = !IsEmpty() && EndsAtNewest() && bar_.value() == list_.items().back()->y;
   const bool follows_end = IsAtEnd() ? FollowsOthers() : FollowsEnd();
-  Anchor anchor{.follows_end = follows_end, .is_at_last = is_at_last};
+  Anchor anchor{
+      .position = bar_.value(), .follows_end = follows_end, .has_seen_news = HasSeenNews()};
   for (const RefPtr<ListItem>& row : list_.GetItemsInView()) {
     anchor.rows.emplace_back(row, row->y + Cast(row).shape.text.top - bar_.value());
   }
@@ -340,7 +341,7 @@ void MessageList::Resize(const std::function<void()>& resize) {
 void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end) {
   list_.PlaceFrom(first);
   const std::optional<int> start = seeks_start_ ? GetStartPosition() : std::nullopt;
-  const auto unseen = is_sent_to_end_ ? std::nullopt : GetFirstUnseenPosition();
+  const MessageItem* const unseen = is_sent_to_end_ ? nullptr : GetFirstUnseen();
   if (start) {
     MoveTo(*start, Motion::kJump);
     // When everything new is in view, the list follows the conversation from here on.
@@ -348,11 +349,12 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
   } else if (is_going_to_looked_up_ && IsListed(*looked_up_)) {
     Restore(anchor);
     MoveTo(GetPositionFor(*looked_up_), Motion::kScroll);
-  } else if (anchor.rows.empty()) {
-    MoveTo(unseen.value_or(kBeyondEnd), Motion::kJump);
-  } else if (anchor.follows_end || (anchor.is_at_last && unseen)) {
-    MoveTo(unseen && *unseen < bar_.max() ? *unseen : kBeyondEnd,
-           is_going_to_end_ ? Motion::kScroll : motion_to_end);
+  } else if (anchor.rows.empty() || anchor.follows_end || (anchor.has_seen_news && unseen)) {
+    const bool stops = unseen && unseen->y < bar_.max();
+    news_ = RefPtr(stops ? unseen : nullptr);
+    news_distance_ = stops ? unseen->shape.text.top : 0;
+    const Motion motion = is_going_to_end_ ? Motion::kScroll : motion_to_end;
+    MoveTo(stops ? unseen->y : kBeyondEnd, anchor.rows.empty() ? Motion::kJump : motion);
   } else {
     Restore(anchor);
   }
@@ -368,11 +370,11 @@ bool MessageList::IsListed(const ListItem& row) const {
 void MessageList::Restore(const Anchor& anchor) {
   for (const auto& [row, distance] : anchor.rows) {
     if (!IsListed(*row)) continue;
-    const int shift = row->y + Cast(row).shape.text.top - distance - bar_.value();
-    if (shift == 0) return;
-    bar_.SetValue(bar_.value() + shift);
+    const int position = row->y + Cast(row).shape.text.top - distance;
+    if (position == anchor.position) return;
+    bar_.SetValue(position);
     // A turn of the wheel goes on as far as it would have.
-    if (HasScrollTarget()) scroll_.ScrollBy(shift);
+    if (HasScrollTarget()) scroll_.ScrollBy(position - anchor.position);
     return;
   }
 }
@@ -434,6 +436,11 @@ bool MessageList::IsNearEnd() const { return bar_.value() > bar_.max() - panel_.
 
 bool MessageList::IsScrolling() const {
   return scroll_.IsMoving() || (scroll_.IsPressed() && scroll_.travelled() > TapSlop());
+}
+
+bool MessageList::HasSeenNews() const {
+  if (!news_ || !EndsAtNewest() || !IsListed(*news_)) return false;
+  return news_->y + news_->shape.text.top - bar_.value() == news_distance_ && !GetFirstUnseen();
 }
 
 bool MessageList::IsOnItsWay() const {

@@ -79,6 +79,9 @@ class MessageList {
   bool IsNearEnd() const;
   // Also while it scrolls there, or will after a press.
   bool FollowsEnd() const { return is_going_to_end_ || goes_on_to_end_ || IsAtEnd(); }
+  // Whether it stands where it last followed others to, and the user has seen all that they wrote.
+  // Then it goes on to what they write next.
+  bool HasSeenNews() const;
   // Whether it scrolls somewhere by itself, past what nobody can read meanwhile. In a busy room the
   // last page never comes to rest.
   bool IsOnItsWay() const;
@@ -104,7 +107,7 @@ class MessageList {
   // Whether the list ends with the newest message, and not at a gap.
   virtual bool EndsAtNewest() const { return true; }
   // The first message that the user hasn't had in view yet. The list doesn't follow others past it.
-  virtual std::optional<int> GetFirstUnseenPosition() const { return std::nullopt; }
+  virtual const MessageItem* GetFirstUnseen() const { return nullptr; }
   // Whether that position is sought again when the list changes.
   virtual bool SeeksStartOn() const { return !IsAtEnd(); }
   // Whether it goes on from its end to what others add there.
@@ -129,9 +132,9 @@ class MessageList {
  private:
   // What the user sees, taken before the list changes.
   struct Anchor {
+    int position = 0;  // a shorter list may no longer have it
     bool follows_end = false;
-    bool is_at_last =
-        false;  // at the first line of the last message, which is higher than the list
+    bool has_seen_news = false;
     // With their distance from the top. The first that is still there stays in its place: what the
     // keys have chosen, or Show has led to, or else the uppermost text.
     std::vector<std::pair<RefPtr<ListItem>, int>> rows = {};
@@ -177,9 +180,11 @@ class MessageList {
   bool seeks_start_ = false;
   int placed_at_ = 0;  // the scroll position after the last change that the user didn't make
   bool is_going_to_end_ = false;
-  bool goes_on_to_end_ = false;    // when the press that holds it up has ended
-  bool is_sent_to_end_ = false;    // likewise, but not to follow others
-  RefPtr<MessageItem> looked_up_;  // see Show
+  bool goes_on_to_end_ = false;     // when the press that holds it up has ended
+  bool is_sent_to_end_ = false;     // likewise, but not to follow others
+  RefPtr<const MessageItem> news_;  // to which the list has followed others
+  int news_distance_ = 0;           // of its text from the top
+  RefPtr<MessageItem> looked_up_;   // see Show
   bool is_going_to_looked_up_ = false;
 };
 

@@ -137,7 +137,7 @@ void ChatRoom::FetchNews() {
   }
   const bool is_outdated = room()->chat_list.is_outdated;
   if (is_outdated) {
-    chats().DropOutOfView();
+    chats().KeepPageInView();
     AskOnce("");  // what was above may be asked for again
   }
   if (chats().is_waiting()) {

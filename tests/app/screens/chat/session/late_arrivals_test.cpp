@@ -178,7 +178,8 @@ class LateArrivalsTest : public ChatTest, public testing::WithParamInterface<int
   }
   void LookWhileSomethingArrives(bool is_news) {
     ASSERT_NO_FATAL_FAILURE(LookUntilRest());
-    const bool follows_others = is_news && !IsBoard() && screen_.list().IsAtEnd();
+    const MessageList& list = screen_.list();
+    const bool follows_others = is_news && !IsBoard() && (list.IsAtEnd() || list.HasSeenNews());
     const auto before = GetTextsInView();
     const std::string read = FindWhatIsRead();
     const int place = GetTop(read);

@@ -53,7 +53,8 @@ class LongRoomTest : public ChatTest {
     std::string chats;
     for (int i = first; i <= last; ++i) {
       chats += (chats.empty() ? "" : ",") + (R"({"id":")" + GetId(i) + R"(","seq":)") +
-               std::to_string(i) + R"(,"text":"你好","sender":{"uid":"2"}})";
+               std::to_string(i) + R"(,"text":")" + text_ + R"(","sender":{"uid":")" +
+               (i < first_own_ ? "2" : store_.GetUid()) + "\"}}";
     }
     ++pages_;
     server_.Answer("getChatList", "\"chat_list\":[" + chats + "]");
@@ -83,6 +84,18 @@ class LongRoomTest : public ChatTest {
   int GetLastInView() { return GetNumber(*chat_.list().GetLastInView()); }
   bool IsInView(int number) { return GetFirstInView() <= number && number <= GetLastInView(); }
 
+  // They were written while the line was cut.
+  void LetNewsBeMissed(int count) {
+    room_->chat_list.is_outdated = true;
+    room_->last_chat_seq = said_ += count;
+    chat_.manager().PostEvent(UIEventId::kRefreshRequested);
+    stage_.Wait(0.016f);
+    chat_.manager().PostEvent(UIEventId::kChatSessionListAnswered, 1);
+  }
+  int GetTop(int number) { return chat_.list().GetPlace(*chat_.list().Find(GetId(number))).top; }
+
+  std::string text_ = "你好";
+  int first_own_ = kLast + 100;
   int said_ = 0;
   int pages_ = 0;
   TestPage& page_ = Open<TestPage>();
@@ -298,6 +311,40 @@ TEST_F(LongRoomTest, StaysWhereItIsWhenTheLineWasLost) {
     EXPECT_EQ(IsInView(said_), read == 1000);
     Leave();
   }
+}
+
+TEST_F(LongRoomTest, WhatOneReadsDoesNotMoveWhenTheLineIsBack) {
+  OpenRoom(kLast);
+  for (int i = 1; i < 30; ++i) {
+    bar_.SetValue(bar_.max() - 17 * i);
+    Wait(0.2f);
+    const int read = GetFirstInView() + 1;
+    const int top = GetTop(read);
+    LetNewsBeMissed(i % 2);
+    for (int frame = 0; frame < 20; ++frame) {
+      if (frame % 5 == 4 && CountWaiting() > 0) AnswerPage();
+      stage_.Wait(0.05f);
+      ASSERT_EQ(GetTop(read), top) << i << ", frame " << frame;
+    }
+  }
+}
+
+// Own messages may follow the missed ones, so the list doesn't stand at its end.
+TEST_F(LongRoomTest, ShowsMissedMessagesFromTheFirstOnAndThenTheNextOnes) {
+  for (int i = 0; i < 9; ++i) text_ += "<br>你好";
+  OpenRoom(kLast);
+  first_own_ = kLast + 3;
+  LetNewsBeMissed(4);
+  AnswerPage();
+  stage_.Wait(0.05f);  // the list is on its way to them
+  LetNewsBeMissed(0);
+  Wait(1);
+  EXPECT_EQ(GetTop(kLast + 1), chat_.Require("ItemPanel")->top());
+  ASSERT_FALSE(chat_.list().IsAtEnd());
+  AddChat(++said_, "新的")->sender = store_.GetUserLite("2", "7");
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+  Wait(1);
+  EXPECT_TRUE(IsInView(said_));
 }
 
 TEST_F(LongRoomTest, OnePressLeadsFromTheLastReadMessageToTheEnd) {
