@@ -204,8 +204,7 @@ std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& ke
   return found;
 }
 
-// Asks at once what has become of a call of that name that is in doubt. False when there is none,
-// or it can't be asked about.
+// Sends a call of that name again at once that is in doubt. False when there is none.
 bool ApiClient::HurryDoubtful(std::string_view call) {
   const auto found = std::ranges::find_if(
       changes_, [&](const auto& c) { return c->IsInDoubt() && c->call == call; });
