@@ -274,7 +274,7 @@ bool ApiClient::WaitForAnswer(const std::shared_ptr<Change>& change) {
     change->EndWithoutAnswer(0);
     return false;
   }
-  if (!takes_long || !change->is_awaited) return true;
+  if (!takes_long || !change->is_awaited) return !takes_long;
   change->is_late = true;
   change->handle.LetGo();
   PostServiceEvent(UIEventId::kAnswerIsLate, 1);

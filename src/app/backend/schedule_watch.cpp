@@ -41,12 +41,12 @@ void GameCenter::RefreshScheduleReminders() {
   // once, until the next reminder is due.
   const auto add = [&](const std::tm& when, int minutes, int until, TextId<2> text,
                        const Schedule& schedule) {
-    const auto left = static_cast<int>(SecondsBetween(when, now));
+    const double left = SecondsBetween(when, now);
     const bool is_past = left <= minutes * kMinute;
     if (left <= until * kMinute || (is_past && !are_from_server)) return;
+    const auto minutes_left = static_cast<int>(std::clamp(left / kMinute, 1.0, double(minutes)));
     reminders.push_back({AddSeconds(when, -minutes * kMinute),
-                         GetText(text, schedule.name, std::clamp(left / kMinute, 1, minutes)),
-                         schedule.id});
+                         GetText(text, schedule.name, minutes_left), schedule.id});
   };
   for (const RefPtr<Schedule>& schedule : schedules) {
     if (schedule->status == ScheduleStatus::kUpcoming && MayWatch(*schedule)) {

@@ -271,7 +271,7 @@ const CallCase kCalls[] = {
   {"getScheduleTicketList", CALL(getScheduleTicketList(store, false)), "uid otp chsm sig", kScheduleTicketListAnswered},
   {"signupSchedule", CALL(signupSchedule(store, r.schedule, "half")), "uid otp schedule_sn=s1 discount_code=half chsm sig", kSignupScheduleAnswered, kBusyCall},
   {"signup3rdPartySchedule", CALL(signup3rdPartySchedule(store, r.schedule, "me", "pw")), "uid otp schedule_sn=s1 account=me passwd=pw chsm sig", kSignup3rdPartyScheduleAnswered, kBusyCall},
-  {"useScheduleTicket", CALL(useScheduleTicket(store, r.ticket)), "uid otp ticket_sn=k1 chsm sig", kUseScheduleTicketAnswered, kBusyCall},
+  {"useScheduleTicket", CALL(useScheduleTicket(store, r.ticket)), "uid otp ticket_sn=k1 chsm sig", kUseScheduleTicketAnswered},
   {"getSignupUsers", CALL(getSignupUsers(store, r.schedule, "", 0, 50)), "uid otp schedule_sn=s1 filter= start_index=0 max_users=50 chsm sig", kSignupUsersAnswered, kGuests},
   // Subscriptions and purchases.
   {"getSubscribeList", CALL(getSubscribeList(store, false)), "uid otp chsm sig", kSubscribeListAnswered},
