@@ -106,7 +106,7 @@ class ApiClient : public Store {
   // refuses it when others have saved the same record since. The form is the call's subject.
   CallHandle SaveFetched(const std::string& form, const std::function<CallHandle()>& save);
   // Older changes with that subject aren't sent any more, since they would undo the newer one. They
-  // end with its reply.
+  // end with its reply; those whose user was told that they take longer don't end at all.
   void EndOlder(const std::string& subject, const CallHandle& newer);
   // Makes a call that makes or buys one thing, however often it is made with this key, which is
   // empty at first. With other parameters it changes that thing. With an empty key it is held back
