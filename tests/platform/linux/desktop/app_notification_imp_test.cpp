@@ -5,6 +5,8 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <string>
+#include <vector>
 
 #include "kit/base/clock.h"
 #include "kit/base/files/file_system.h"
@@ -26,6 +28,7 @@ namespace quorli {
 namespace {
 
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 class AppNotificationTest : public testing::Test {
  protected:
@@ -41,15 +44,15 @@ class AppNotificationTest : public testing::Test {
     DropMainThreadWork();
   }
 
-  std::string WaitForNotice() {
-    std::string notice;
+  std::vector<std::string> WaitForNotices(size_t count) {
+    std::vector<std::string> notices;
     session_.WaitUntil([&] {
       for (const UIEvent& event : events_.Take()) {
-        if (event.id == UIEventId::kNoticeRequested) notice = *event.Data<std::string>();
+        if (event.id == UIEventId::kNoticeRequested) notices.push_back(*event.Data<std::string>());
       }
-      return !notice.empty();
+      return notices.size() >= count;
     });
-    return notice;
+    return notices;
   }
 
   DesktopSession& session_ = DesktopSession::Get();
@@ -87,13 +90,15 @@ TEST_F(AppNotificationTest, ADownloadThatBreaksOffBeginsAgain) {
   const auto download = [this](const std::string& address, const std::string& name) {
     EXPECT_TRUE(service_.DownloadToFile(address, ""));
     FileDialogUser().SaveAs(folder_.path(), name);
-    EXPECT_EQ(WaitForNotice(), GetText(Text::DownloadWaits));
   };
   download(cut.address(), "never.txt");
+  EXPECT_THAT(WaitForNotices(1), ElementsAre(GetText(Text::DownloadWaits)));
   SkipTimeForTest(600'000);
   download(site_.Address("/lesson"), "lesson.txt");
-  EXPECT_EQ(WaitForNotice(), "never.txt\n" + GetText(Text::FileNotFetched));
-  EXPECT_TRUE(session_.WaitUntil([this] { return folder_.Read("lesson.txt") == "content"; }));
+  EXPECT_THAT(WaitForNotices(3),
+              UnorderedElementsAre("never.txt\n" + GetText(Text::FileNotFetched),
+                                   GetText(Text::DownloadWaits), GetText(Text::FileSaved)));
+  EXPECT_EQ(folder_.Read("lesson.txt"), "content");
 }
 
 TEST_F(AppNotificationTest, TellsWhyADownloadHasFailed) {
@@ -113,7 +118,7 @@ TEST_F(AppNotificationTest, TellsWhyADownloadHasFailed) {
     std::filesystem::create_directory(place);
     EXPECT_TRUE(service_.DownloadToFile(c.address, ""));
     FileDialogUser().SaveAs(place, "lesson.txt");
-    EXPECT_EQ(WaitForNotice(), "lesson.txt\n" + GetText(c.notice)) << c.address;
+    EXPECT_THAT(WaitForNotices(1), ElementsAre("lesson.txt\n" + GetText(c.notice))) << c.address;
     EXPECT_FALSE(std::filesystem::exists(place + "/lesson.txt"));
   }
 }
@@ -166,7 +171,7 @@ TEST_F(SelfUpdateTest, StartsWhatTheMakerHasSigned) {
 TEST_F(SelfUpdateTest, RefusesEverythingElse) {
   const auto fails = [this] {
     service_.SelfUpdate();
-    return !WaitForNotice().empty();
+    return !WaitForNotices(1).empty();
   };
   EXPECT_TRUE(fails()) << "no signature";
   site_.Add("/installer.sig", Sign(installer_ + " "));
