@@ -9,39 +9,16 @@
 #include "messenger/buddy_chat.h"
 #include "platform/linux/desktop/app_notification_imp.h"
 #include "platform/linux/web/web_view_dialog_imp.h"
-#include "platform/main_window.h"
 #include "platform/service.h"
 #include "tests/app/core/screen_fixture.h"
 #include "tests/support/event_recorder.h"
 #include "tests/support/notification_desktop.h"
+#include "tests/support/test_window.h"
 
 namespace quorli {
 namespace {
 
 using testing::ElementsAre;
-
-class DeskWindow : public MainWindow {
- public:
-  DeskWindow() { SetMainWindow(this); }
-  ~DeskWindow() override { SetMainWindow(nullptr); }
-
-  Rect GetClientRect() const override { return {}; }
-  Rect GetWorkArea() const override { return {}; }
-  unsigned long GetX11Id() const override { return 0; }
-  void Raise() override { is_active = true; }
-  bool IsActive() const override { return is_active; }
-  void AskForAttention() override { ++calls_for_attention; }
-  void SetTextInputRect(const Rect&) override {}
-  void SetHeightFraction(float) override {}
-  void SetAspectRatio(float) override {}
-  void Close() override {}
-  void Quit() override {}
-  void RestoreContext() override {}
-  std::function<bool()> CreateSharedContext() override { return {}; }
-
-  bool is_active = true;
-  int calls_for_attention = 0;
-};
 
 // The user is "7", in the channels Island and Quiet; the latter may not notify them. Each has a
 // room.
@@ -131,7 +108,7 @@ class DesktopNewsTest : public ScreenTest {
   }
 
   NotificationDesktop desktop_;
-  DeskWindow window_;
+  TestWindow window_;
   std::unique_ptr<DesktopNews> news_;
 };
 

@@ -5,8 +5,8 @@
 #include "app/backend/records/channel.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "messenger/buddy_chat.h"
-#include "platform/main_window.h"
 #include "tests/app/core/screen_fixture.h"
+#include "tests/support/test_window.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -14,29 +14,6 @@ namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-// Writes down what is asked of it.
-class TestWindow : public MainWindow {
- public:
-  TestWindow() { SetMainWindow(this); }
-  ~TestWindow() override { SetMainWindow(nullptr); }
-
-  Rect GetClientRect() const override { return Rect::At(0, 0, 2 * height / 3, height); }
-  Rect GetWorkArea() const override { return Rect::At(0, 0, 1920, 1050); }
-  unsigned long GetX11Id() const override { return 0; }
-  void Raise() override {}
-  void SetTextInputRect(const Rect&) override {}
-  void SetHeightFraction(float fraction) override { orders.push_back(fraction); }
-  void SetAspectRatio(float ratio) override { orders.push_back(ratio); }
-  void Close() override {}
-  void Quit() override { orders.push_back(kQuit); }
-  void RestoreContext() override {}
-  std::function<bool()> CreateSharedContext() override { return {}; }
-
-  static constexpr float kQuit = -1;
-  int height = 830;
-  std::vector<float> orders;
-};
 
 class Listener : public TestPage {
  public:

@@ -6,34 +6,11 @@
 #include <vector>
 
 #include "kit/graphics/bitmap.h"
-#include "platform/main_window.h"
 #include "tests/app/screens/chat/session/session_fixture.h"
+#include "tests/support/test_window.h"
 
 namespace quorli {
 namespace {
-
-class TestWindow : public MainWindow {
- public:
-  TestWindow() { SetMainWindow(this); }
-  ~TestWindow() override { SetMainWindow(nullptr); }
-
-  Rect GetClientRect() const override { return {}; }
-  Rect GetWorkArea() const override { return {}; }
-  unsigned long GetX11Id() const override { return 0; }
-  void Raise() override {}
-  bool IsActive() const override { return is_active; }
-  bool IsCovered() const override { return is_covered; }
-  void SetTextInputRect(const Rect&) override {}
-  void SetHeightFraction(float) override {}
-  void SetAspectRatio(float) override {}
-  void Close() override {}
-  void Quit() override {}
-  void RestoreContext() override {}
-  std::function<bool()> CreateSharedContext() override { return {}; }
-
-  bool is_active = true;
-  bool is_covered = false;  // by a film
-};
 
 // Others write texts and send pictures in any order, while the user opens the room or the board,
 // reads up and down in it, and turns to other windows.
