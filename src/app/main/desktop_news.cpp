@@ -16,10 +16,12 @@
 #include "app/screens/notifications/notification_actions.h"
 #include "app/screens/screen_routes.h"
 #include "kit/base/date_time.h"
+#include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "platform/app_notification.h"
 #include "platform/main_window.h"
+#include "platform/registry_key.h"
 #include "platform/web_view_dialog.h"
 #include "texts/notifications.h"
 
@@ -35,6 +37,7 @@ enum Id {
 };
 
 constexpr float kSecondsBetweenLooks = 1;  // what comes in a rush is told once
+constexpr const char* kToldReminders = "told_reminders";
 
 // One that has come isn't told again in other words.
 bool IsSame(const Reminder& a, const Reminder& b) {
@@ -88,9 +91,26 @@ void LeaveScreen(std::function<void()> leave) {
 
 DesktopNews::DesktopNews() : next_room_(kFirstRoom) {
   AppNotification::GetInstance().on_notification_clicked = [this](int id) { Open(id); };
+  int id = kFirstReminder;
+  for (const std::string& told :
+       SplitText(RegistryKey().ReadText(kToldReminders).value_or(""), ',')) {
+    const size_t blank = told.find(' ');
+    Reminder& reminder = reminders_[id++];
+    reminder.schedule_id = told.substr(0, blank);
+    ReadDateTime(told.substr(blank + 1), &reminder.time);
+  }
 }
 
-DesktopNews::~DesktopNews() { AppNotification::GetInstance().on_notification_clicked = nullptr; }
+// The next start doesn't remind of the same again.
+DesktopNews::~DesktopNews() {
+  AppNotification::GetInstance().on_notification_clicked = nullptr;
+  std::vector<std::string> told;
+  for (const auto& [id, reminder] : reminders_) {
+    if (IsEarlier(LocalTimeNow(), reminder.time)) continue;
+    told.push_back(reminder.schedule_id + " " + WriteDateTime(reminder.time));
+  }
+  RegistryKey().WriteText(kToldReminders, JoinText(told, ','));
+}
 
 // One that has come stays where it is: the user may not have seen it yet.
 void DesktopNews::SetReminders(const std::vector<Reminder>& reminders) {

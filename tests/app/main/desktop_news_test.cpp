@@ -239,7 +239,11 @@ TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {
   Click("Tea");
   ASSERT_TRUE(server_.Find("getSchedule"));
   EXPECT_EQ(*server_.Find("getSchedule")->GetParam("schedule_sn"), "30");
-  EXPECT_THAT(desktop_.history(), ElementsAre("Tea begins: "));
+  news_.reset();  // the program starts again
+  news_ = std::make_unique<DesktopNews>();
+  news_->SetReminders({{soon, "Tea has begun", "30"}, {soon, "Soup begins", "32"}});
+  Expect({"Soup begins: "});
+  EXPECT_THAT(desktop_.history(), ElementsAre("Tea begins: ", "Soup begins: "));
 }
 
 }  // namespace
