@@ -284,7 +284,7 @@ void GetChatByDate(Call& call) {
 
 // Notifies the users who are mentioned or quoted; a manager can mention "all", and others a few.
 // The notice shows the chat's text, so it goes to the room's readers only. Each mention stays, but
-// of the answers in a talk only the latest.
+// of the answers in a talk only the latest. Programs also tag whom they quote, named or not.
 void NotifyMentioned(Call& call) {
   std::vector<std::string> mentioned = SplitText(call.Get("tag_users"), ',');
   const bool manages = ManagerOf(kRoom).Allows(call);
@@ -303,7 +303,8 @@ void NotifyMentioned(Call& call) {
   for (const std::string& uid :
        call.FindTexts("SELECT uid FROM room_member WHERE room_id = :session_sn "
                       "AND may_read AND uid <> asker()")) {
-    const bool is_mentioned = is_for_all || std::ranges::count(mentioned, uid);
+    const bool is_named = uid != quoted || call.Get("text").find("@" + uid) != std::string::npos;
+    const bool is_mentioned = is_for_all || (is_named && std::ranges::count(mentioned, uid));
     notice.subject = is_mentioned ? "" : call.Get("session_sn");
     if (is_mentioned || uid == quoted) Notify(call, uid, notice);
   }

@@ -209,11 +209,13 @@ TEST_F(Chats, BlockedPeopleLeaveNoTraceInTheListOfRooms) {
               ElementsAre("「stranger」說：buh", "「stranger」說：boo"));
 }
 
-TEST_F(Chats, EachMentionIsTold) {
+TEST_F(Chats, EachMentionIsToldAndTheLatestAnswer) {
   const std::string id = TextAt(Send(guest, "誰能帶路？"), "chat_info/id");
-  Send(owner, "問小美", {{"reply_chat_sn", id}});
+  const Fields answer{{"reply_chat_sn", id}, {"tag_users", guest.uid}};
+  Send(owner, "我想想", answer);
+  Send(owner, "問小美", answer);
   Send(owner, "你來帶", {{"tag_users", guest.uid}});
-  Send(owner, "說好了", {{"tag_users", guest.uid}, {"reply_chat_sn", id}});
+  Send(owner, R"(<a href="@)" + guest.uid + R"(">說好了</a>)", answer);
   const DocNode notices = guest.Call("getNotificationList");
   EXPECT_THAT(TextsOf(notices, "list", "text"),
               ElementsAre("「owner」說：說好了", "「owner」說：你來帶", "「owner」說：問小美"));
