@@ -5,6 +5,7 @@
 
 #include "app/backend/calls/purchase_calls.h"
 #include "app/backend/game_center.h"
+#include "app/backend/records/server_time.h"
 #include "app/core/draw_control.h"
 #include "app/core/refusal_text.h"
 #include "kit/base/date_time.h"
@@ -22,6 +23,13 @@ constexpr SummaryGroup kGroups[] = {SummaryGroup::kDay, SummaryGroup::kWeek, Sum
 // Controls that come once for each of the two series that are shown.
 std::string OfSeries(const std::string& control, int series) {
   return control + std::to_string(series % 2 + 1);
+}
+
+// The days are the server's, whatever the user's zone.
+std::tm GetNow() {
+  std::tm now{};
+  ReadDateTime(WriteServerTime(GetGameCenter()->GetServerNow()), &now);
+  return now;
 }
 
 // Points are relative to the canvas.
@@ -88,7 +96,7 @@ void SummaryUI::Select(SummaryGroup group, bool shows_subscriptions) {
   }
 
   DropAnswers();
-  const auto [start, end] = GetSummaryRange(group, LocalTimeNow());
+  const auto [start, end] = GetSummaryRange(group, GetNow());
   Await(getSubscribeSummaryList(*GetGameCenter(), channel_->id, {first, first + 1}, group, start,
                                 end),
         [this](const Reply& reply) {
@@ -102,7 +110,7 @@ void SummaryUI::Select(SummaryGroup group, bool shows_subscriptions) {
 void SummaryUI::BuildChart(const SubscribeSummaryReport& report) {
   Require<KW_Label>("MemberCountLabel")->SetCaption(std::to_string(report.cur_members));
   Require<KW_Label>("SubscriberCountLabel")->SetCaption(std::to_string(report.cur_subscribers));
-  chart_.emplace(report, LocalTimeNow());
+  chart_.emplace(report, GetNow());
 }
 
 // --- Places ---

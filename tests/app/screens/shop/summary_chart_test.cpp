@@ -1,7 +1,9 @@
 #include "app/screens/shop/summary_chart.h"
 
+#include "app/screens/shop/summary_ui.h"
 #include "kit/base/date_time.h"
-#include "tests/app/core/stage_fixture.h"
+#include "tests/app/screens/page_fixture.h"
+#include "tests/zone_scope.h"
 
 namespace quorli {
 namespace {
@@ -56,6 +58,19 @@ TEST(SummaryChartTest, EachLineFindsItsPeriod) {
   for (const auto& c : cases) {
     EXPECT_EQ(Describe(SummaryChart(Report(c.group, c.period, 7), Day(c.now))), c.columns);
     EXPECT_EQ(WriteDateTime(GetSummaryRange(c.group, Day(c.now)).start), c.asked_from);
+  }
+}
+
+TEST_F(PageTest, AChartEndsWithTheServersDayWhereverTheUserIs) {
+  SummaryUI& page = MakeChild<SummaryUI>(page_);
+  page.SetChannel(MakeRef<Channel>());
+  Enter(page);
+  for (const char* zone : {"FAR-14", "FAR+12"}) {  // it is never the same day in both
+    const ZoneScope abroad(zone);
+    Click("PageButton1");
+    std::tm today = ZoneTimeNow(8);
+    today.tm_hour = today.tm_min = today.tm_sec = 0;
+    EXPECT_EQ(*server_.Find("getSubscribeSummaryList")->GetParam("end_time"), WriteDateTime(today));
   }
 }
 
