@@ -177,6 +177,7 @@ void EditPhotoUI::Update(float seconds) {
   if (tool_ == PhotoTool::kText) text_edit_->SetFont(pen_options_->StyleFont(text_font_));
   if (tool_ == PhotoTool::kSticker) stickers_->Update();
   if (drawing_) GoOnDrawing();
+  if (pager_.current().HasBrokenOff() && pager_.current().LoadRemotePicture()) FitPicture();
   if (!is_fading_out_) {
     const auto pull = static_cast<float>(std::abs(viewport_.pan().GetOvershoot().y));
     project().SetOpacity(std::clamp(1 - pull / static_cast<float>(area_->width()), 0.0f, 1.0f));

@@ -51,7 +51,11 @@ bool PageSlot::IsOnItsWay() const {
   if (Bitmap* const picture = GetDrawable()) {
     return !picture->GetTexture() && picture->IsTextureExpected();
   }
-  return download_ && (download_->IsPending() || download_->http_code == 200);
+  return download_ && download_->http_code / 100 != 4;
+}
+
+bool PageSlot::HasBrokenOff() const {
+  return download_ && download_->status() == HTTPRequest::Status::kFailed;
 }
 
 bool PageSlot::IsUnreadable() const {

@@ -24,6 +24,8 @@ class PageSlot {
   Bitmap* GetDrawable() const;
   // Nothing of it can be drawn yet.
   bool IsOnItsWay() const;
+  // The download has failed. LoadRemotePicture begins it again when it is time.
+  bool HasBrokenOff() const;
   // The server has it, and there is nothing to show: it is too long, or only others can read it.
   bool IsUnreadable() const;
   // In the picture's own pixels; empty without one.

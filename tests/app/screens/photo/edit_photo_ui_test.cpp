@@ -13,6 +13,7 @@
 namespace quorli {
 namespace {
 
+using testing::Contains;
 using testing::IsEmpty;
 using testing::SizeIs;
 
@@ -307,12 +308,15 @@ TEST_F(EditPhotoLookTest, ThePageOfAPictureOnItsWayIsNotJustDark) {
       {.connection = &server_, .folder = folder_ / "download", .on_downloaded = [] {}});
   editor_.SetImages({{.pictureUrl = "http://localhost/full"}}, 0);
   Show(PhotoTool::kView);
-  for (const bool is_on_its_way : {true, false}) {
+  constexpr int kNoAnswer = 0, kGone = 404;
+  for (const int http_code : {kNoAnswer, kGone}) {
+    server_.Fail("full", http_code);
     const PixelBuffer seen = See();
     std::set<std::array<int, 3>> colors;
     for (int x = 290; x < 350; ++x) colors.insert(ColorAt(seen, {x, 480}));
-    EXPECT_EQ(colors.size() > 1, is_on_its_way);
-    if (is_on_its_way) server_.Fail("full");
+    EXPECT_EQ(colors.size() > 1, http_code != kGone);
+    stage_.Wait(15);
+    EXPECT_THAT(server_.waiting(), Contains("full").Times(http_code == kGone ? 0 : 1));
   }
   ShutdownImageDownloader();
 }
