@@ -109,7 +109,7 @@ void PurchaseUI::SetOffer(Mode mode, const std::string& title, const std::string
 void PurchaseUI::OnVisibleChanged(bool visible) {
   DialogUI::OnVisibleChanged(visible);
   if (!visible) return;
-  is_ordering_ = is_paying_ = false;
+  is_ordering_ = is_paying_ = is_looking_ = false;
   seconds_to_next_order_ = 0;
   GameCenter& store = *GetGameCenter();
   if (store.ex_apps.empty()) getExAppInfo(store);
@@ -199,7 +199,9 @@ void PurchaseUI::AskForCode(const std::string& code) {
 }
 
 void PurchaseUI::Buy(const std::string& discount_code, bool with_class) {
-  if (mode_ == Mode::kProduct || is_ordering_ || seconds_to_next_order_ > 0) return;
+  // Whoever may have paid already doesn't order again before that is known.
+  const bool is_in_doubt = is_paying_ && is_looking_;
+  if (mode_ == Mode::kProduct || is_ordering_ || is_in_doubt || seconds_to_next_order_ > 0) return;
   if (IsOwned()) return TellAndFinish(Text::AlreadyBought, DialogResult::kOk);
   is_ordering_ = true;
   GameCenter& store = *GetGameCenter();
@@ -256,7 +258,7 @@ void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
   }
   is_ordering_ = true;
   ShowPending(/*is_known=*/false);
-  Await(FetchOwned(), [=, this](const Reply& reply) {
+  FetchOwned([=, this](const Reply& reply) {
     is_ordering_ = false;
     // Without an answer, LookForPayment goes on asking.
     if (!reply.answered() || !std::exchange(is_paying_, false)) return;
@@ -269,7 +271,7 @@ void PurchaseUI::OnPaymentFinished(int64_t status, bool is_result_shown) {
 // The page may be closed before it reports the payment, or report it to another address.
 void PurchaseUI::LookForPayment() {
   seconds_to_next_look_ = kSecondsBetweenLooks;
-  Await(FetchOwned(), [this](const Reply& reply) {
+  FetchOwned([this](const Reply& reply) {
     ShowPending(reply.answered());
     if (!is_paying_ || !IsOwned()) return;
     is_paying_ = false;
@@ -285,10 +287,15 @@ void PurchaseUI::FinishOwned(ScreenText paid) {
   TellAndFinish(is_free ? Text::SignedUpForClass : std::move(paid), DialogResult::kOk);
 }
 
-CallHandle PurchaseUI::FetchOwned() const {
+void PurchaseUI::FetchOwned(ReplyHandler handler) {
   GameCenter& store = *GetGameCenter();
-  return mode_ == Mode::kChannel ? getSubscribeList(store, /*only_when_due=*/false)
-                                 : getScheduleTicketList(store, /*only_when_due=*/false);
+  is_looking_ = true;
+  Await(mode_ == Mode::kChannel ? getSubscribeList(store, /*only_when_due=*/false)
+                                : getScheduleTicketList(store, /*only_when_due=*/false),
+        [this, handler = std::move(handler)](const Reply& reply) {
+          is_looking_ = !reply.answered();
+          handler(reply);
+        });
 }
 
 bool PurchaseUI::IsOwned() const {

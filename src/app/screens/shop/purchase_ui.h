@@ -56,7 +56,7 @@ class PurchaseUI final : public DialogUI {
   void OnPaymentFinished(int64_t status, bool is_result_shown);
   void ShowPending(bool is_known);
   void LookForPayment();
-  CallHandle FetchOwned() const;
+  void FetchOwned(ReplyHandler handler);
   bool IsOwned() const;
   void FinishOwned(ScreenText paid);
   void TellAndFinish(ScreenText message, DialogResult result);
@@ -67,6 +67,7 @@ class PurchaseUI final : public DialogUI {
   std::function<void()> apply_;
   bool is_ordering_ = false;
   bool is_paying_ = false;
+  bool is_looking_ = false;  // for what was paid, until the server has told
   float seconds_to_next_order_ = 0;
   float seconds_to_next_look_ = 0;
   FormSections sections_;

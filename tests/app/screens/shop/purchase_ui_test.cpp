@@ -83,8 +83,13 @@ TEST_F(PurchaseTest, APaymentCountsThoughTheLineWasGoneWhenItEnded) {
   Answer("getSubscribeList");
   EndPayment(1);
   EXPECT_TRUE(Sees(GetText(Text::PaymentNotConfirmed))) << "nobody should pay again";
-  server_.Fail("getSubscribeList");
-  stage_.Wait(4);
+  const HTTPRequest* const order = server_.Find("addSubscription");
+  for (const bool has_failed : {false, true}) {
+    if (has_failed) server_.Fail("getSubscribeList");
+    stage_.Wait(has_failed ? 4 : 1);
+    Do("click=BuyButton");
+    EXPECT_EQ(server_.Find("addSubscription"), order);
+  }
   EXPECT_EQ(result_, std::nullopt);
   Answer("getSubscribeList", kPaid);
   EXPECT_EQ(result_, DialogResult::kOk);
