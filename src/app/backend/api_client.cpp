@@ -297,8 +297,9 @@ void ApiClient::SendChangesAgain() {
   }
 }
 
-bool ApiClient::IsAnswerLate() const {
-  return std::ranges::any_of(changes_, [](const auto& c) { return c->is_late && !c->is_given_up; });
+bool ApiClient::IsAnswerAwaited() const {
+  return std::ranges::any_of(changes_,
+                             [](const auto& c) { return c->is_awaited && !c->is_given_up; });
 }
 
 std::tm ApiClient::GetServerNow() const {

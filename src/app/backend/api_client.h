@@ -121,8 +121,8 @@ class ApiClient : public Store {
   // and what they are signed with. Null when a file can't be read.
   RefPtr<HTTPRequest> MakeRequest(std::string_view call, CallTraits traits,
                                   const ApiParams& params = {}) const;
-  // Whether the user was told that something takes longer, and it isn't known yet.
-  bool IsAnswerLate() const;
+  // Whether the user has done something of which nobody knows yet what has become of it.
+  bool IsAnswerAwaited() const;
   // For requests that are no calls, too. Returns whether the request was sent. With `busy` the user
   // sees the spinner. The handler is called once on the main thread, whatever comes back, unless
   // the store is gone.

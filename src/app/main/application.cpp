@@ -435,9 +435,9 @@ bool Application::MayClose() {
   CustomUI* const form = FindUnsavedForm(*ui_);
   if (form) return form->Discard([] { GetMainWindow()->Close(); }), false;
   MainFrameUI* const frame = MainFrameUI::Get();
-  const bool is_late = store_->IsAnswerLate();
-  if (!frame || leaves_unsent_ || !(is_late || store_->outbox().IsSendingFiles())) return true;
-  frame->ConfirmLoss(is_late ? Text::AskCloseWhileLate : Text::AskCloseWhileSending, [this] {
+  const bool is_awaited = store_->IsAnswerAwaited();
+  if (!frame || leaves_unsent_ || !(is_awaited || store_->outbox().IsSendingFiles())) return true;
+  frame->ConfirmLoss(is_awaited ? Text::AskCloseWhileAwaited : Text::AskCloseWhileSending, [this] {
     leaves_unsent_ = true;
     GetMainWindow()->Close();
   });

@@ -95,14 +95,15 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
     SetClockForTest(now_);
     Follow(buyItem(*store_, share_));
     const std::string name = GetName("buyItem");
+    EXPECT_TRUE(store_->IsAnswerAwaited());
     LoseAll("buyItem");
-    EXPECT_TRUE(store_->IsAnswerLate());
+    EXPECT_TRUE(store_->IsAnswerAwaited());
     Wait(20);
     EXPECT_EQ(GetName("buyItem"), name);
     server_.Answer("buyItem", was_done ? R"("coins":7)" : R"("state":10)");
     EXPECT_EQ(state_, was_done ? 1 : 10) << "whoever has asked hears it as if it had come in time";
     EXPECT_EQ(store_->user.coins, was_done ? 7 : 0);
-    EXPECT_FALSE(store_->IsAnswerLate());
+    EXPECT_FALSE(store_->IsAnswerAwaited());
     EXPECT_THAT(TakeOutcomes(), ElementsAre(was_done));
     EXPECT_TRUE(store_->IsSignedIn());
     Wait(20);
