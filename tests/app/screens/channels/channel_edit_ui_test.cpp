@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/backend/records/schedule.h"
+#include "app/core/screen/find_screen.h"
 #include "kit/base/date_time.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "tests/app/screens/channels/channel_fixture.h"
@@ -145,6 +146,9 @@ TEST_F(ChannelPageTest, ANewChannelIsAsItWasFilledIn) {
       {"join_passwd", "sesame"}, {"price", "300"},       {"pay_type", "2"},
       {"auth_bypass_pay", "1"}};
   for (const auto& [name, value] : wanted) EXPECT_EQ(Sent("submitChannel", name), value) << name;
+  EXPECT_TRUE(FindUnsavedForm(stage_.manager()));
+  Answer("submitChannel");
+  EXPECT_FALSE(FindUnsavedForm(stage_.manager())) << "the window may be closed";
 }
 
 TEST_F(ChannelPageTest, RenewalsDontEndUnasked) {

@@ -292,6 +292,7 @@ void ChannelForm::Invite(const Channel& founded) {
 }
 
 void ChannelForm::OnSent(const Reply& reply) {
+  if (reply.ok()) screen_.RememberInput();
   const auto* const founded = channel_ ? nullptr : reply.Data<RefPtr<Channel>>();
   if (reply.ok() && founded) {
     return screen_.Tell(Text::ChannelFounded, [this, founded = *founded] { Invite(*founded); });
