@@ -104,6 +104,9 @@ MediaPipeline::MediaPipeline(const std::string& source, GstElement* playbin, Opt
   g_object_set(playbin, "video-sink", video_sink, "flags",
                kPlayAudio | kSoftVolume | (has_video_ ? kPlayVideo | kDeinterlace : 0), nullptr);
   SetMediaSource(playbin, source);
+  gchar* address = nullptr;
+  g_object_get(playbin, "uri", &address, nullptr);
+  address_ = GText(address).get();
 
   const GstPtr<GstBus> bus(gst_element_get_bus(playbin));
   gst_bus_set_sync_handler(
@@ -125,6 +128,8 @@ void MediaPipeline::SetPlaying(bool playing) {
 void MediaPipeline::Restart() {
   // Anything less leaves parts of a failed one that fail again without a word.
   gst_element_set_state(playbin_.get(), GST_STATE_NULL);
+  // One that has failed before it could play forgets what it was to play.
+  g_object_set(playbin_.get(), "uri", address_.c_str(), nullptr);
   has_failed_ = false;
   buffering_ = false;
   is_speed_applied_ = speed_ == 1.0;
@@ -180,8 +185,8 @@ GstBusSyncReply MediaPipeline::OnBusMessage(GstBus* bus, GstMessage* message, gp
 
 void MediaPipeline::HandleMessage(GstMessage& message) {
   switch (GST_MESSAGE_TYPE(&message)) {
-    case GST_MESSAGE_EOS:
-      if (const auto callback = on_end) callback();
+    case GST_MESSAGE_EOS:  // one that has failed still plays what it has got
+      if (const auto callback = on_end; callback && !has_failed_) callback();
       break;
     case GST_MESSAGE_ERROR:
     case GST_MESSAGE_WARNING:
@@ -191,7 +196,8 @@ void MediaPipeline::HandleMessage(GstMessage& message) {
       int percent = 0;
       gst_message_parse_buffering(&message, &percent);
       buffering_ = percent < 100;
-      ApplyState();
+      // One that is still getting ready may block for ever when it is told something else.
+      if (GST_STATE(playbin_.get()) >= GST_STATE_PAUSED) ApplyState();
       break;
     }
     case GST_MESSAGE_ASYNC_DONE:
@@ -232,6 +238,7 @@ void MediaPipeline::HandleReady() {
     return Fail();
   }
   if (!is_speed_applied_) ApplySpeed();
+  ApplyState();
 }
 
 // One failure makes several elements complain.
@@ -247,7 +254,6 @@ void MediaPipeline::ApplySpeed() {
     DebugLog("%s plays at its own speed", name_.c_str());
     speed_ = 1.0;
   }
-  ApplyState();
 }
 
 void MediaPipeline::ApplyState() {

@@ -66,6 +66,7 @@ class MediaPipeline {
   void ApplyState();
 
   const std::string name_;  // for the log
+  std::string address_;
   const bool has_video_;
   const GstPtr<GstElement> playbin_;
   GstPtr<GstElement> volume_;

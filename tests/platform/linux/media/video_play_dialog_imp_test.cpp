@@ -21,13 +21,17 @@ using testing::ElementsAre;
 
 class VideoPlayDialogTest : public testing::Test {
  protected:
-  // One second of red and a tone.
-  std::string MakeFilm() {
+  // Red and a tone, for a second.
+  std::string MakeFilm(const std::string& pattern = "solid-color foreground-color=0xffff0000",
+                       const std::string& tenths = "10") {
     const std::string path = folder_ / "film.webm";
     EXPECT_TRUE(RunGStreamer(
-        "videotestsrc num-buffers=10 pattern=solid-color foreground-color=0xffff0000 ! "
-        "video/x-raw,width=320,height=240,framerate=10/1 ! vp8enc ! queue ! "
-        "film. audiotestsrc num-buffers=10 samplesperbuffer=800 ! "
+        "videotestsrc num-buffers=" + tenths + " pattern=" + pattern +
+        " ! "
+        "video/x-raw,width=320,height=240,framerate=10/1 ! vp8enc target-bitrate=4000000 ! queue ! "
+        "film. audiotestsrc num-buffers=" +
+        tenths +
+        " samplesperbuffer=800 ! "
         "audio/x-raw,rate=8000 ! vorbisenc ! queue ! film. "
         "webmmux name=film ! filesink location=" +
         path));
@@ -198,6 +202,26 @@ TEST_F(VideoPlayDialogTest, AFilmThatCannotBeReachedPlaysOnceItCan) {
   EXPECT_THAT(TakeChanges(), ElementsAre(true));
   server.stop();
   thread.join();
+}
+
+TEST_F(VideoPlayDialogTest, AFilmThatBreaksOffAtItsBeginningIsAskedForAgain) {
+  const std::string film = *ReadWholeFile(MakeFilm("snow", "40"));
+  WebSite site;
+  LetOthersUse(site.Address("/"));
+  std::atomic<bool> has_failed = false;
+  std::atomic<int> new_tries = 0;
+  site.server().Get("/film", [&](const httplib::Request& request, httplib::Response& response) {
+    new_tries += has_failed && !request.has_header("Range");
+    const auto send_a_quarter = [&](size_t offset, size_t, httplib::DataSink& sink) {
+      const size_t end = film.size() / 4;
+      return offset < end && sink.write(&film[offset], end - offset);
+    };
+    response.set_content_provider(film.size(), "video/webm", send_a_quarter);
+  });
+  SetDebugLogSink([&](std::string_view) { has_failed = true; });
+  dialog_.Play(site.Address("/film"));
+  EXPECT_TRUE(session_.WaitUntil([&] { return new_tries > 1; }));
+  SetDebugLogSink(nullptr);
 }
 
 TEST_F(VideoPlayDialogTest, ClosesForAFilmThatDoesNotBegin) {
