@@ -21,20 +21,18 @@ using testing::ElementsAre;
 
 class VideoPlayDialogTest : public testing::Test {
  protected:
-  // Red and a tone, for a second.
+  // A picture and a tone, for so many tenths of a second.
   std::string MakeFilm(const std::string& pattern = "solid-color foreground-color=0xffff0000",
-                       const std::string& tenths = "10") {
+                       int tenths = 10) {
     const std::string path = folder_ / "film.webm";
-    EXPECT_TRUE(RunGStreamer(
-        "videotestsrc num-buffers=" + tenths + " pattern=" + pattern +
-        " ! "
-        "video/x-raw,width=320,height=240,framerate=10/1 ! vp8enc target-bitrate=4000000 ! queue ! "
-        "film. audiotestsrc num-buffers=" +
-        tenths +
-        " samplesperbuffer=800 ! "
-        "audio/x-raw,rate=8000 ! vorbisenc ! queue ! film. "
-        "webmmux name=film ! filesink location=" +
-        path));
+    const std::string length = " num-buffers=" + std::to_string(tenths);
+    const std::string pictures = "videotestsrc pattern=" + pattern + length;
+    const std::string sound = "audiotestsrc samplesperbuffer=800" + length;
+    EXPECT_TRUE(
+        RunGStreamer(pictures + " ! video/x-raw,width=320,height=240,framerate=10/1 ! " +
+                     "vp8enc target-bitrate=4000000 ! queue ! film. " + sound +
+                     " ! audio/x-raw,rate=8000 ! vorbisenc ! queue ! film. webmmux name=film ! " +
+                     "filesink location=" + path));
     return path;
   }
 
@@ -205,11 +203,11 @@ TEST_F(VideoPlayDialogTest, AFilmThatCannotBeReachedPlaysOnceItCan) {
 }
 
 TEST_F(VideoPlayDialogTest, AFilmThatBreaksOffAtItsBeginningIsAskedForAgain) {
-  const std::string film = *ReadWholeFile(MakeFilm("snow", "40"));
-  WebSite site;
-  LetOthersUse(site.Address("/"));
+  const std::string film = *ReadWholeFile(MakeFilm("snow", 40));
   std::atomic<bool> has_failed = false;
   std::atomic<int> new_tries = 0;
+  WebSite site;  // its thread uses all of these
+  LetOthersUse(site.Address("/"));
   site.server().Get("/film", [&](const httplib::Request& request, httplib::Response& response) {
     new_tries += has_failed && !request.has_header("Range");
     const auto send_a_quarter = [&](size_t offset, size_t, httplib::DataSink& sink) {
