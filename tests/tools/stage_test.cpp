@@ -26,6 +26,7 @@
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/private_home.h"
 #include "tests/support/paths.h"
+#include "tests/support/sight.h"
 #include "texts/common.h"
 #include "tools/viewer/sample_store.h"
 #include "tools/viewer/samples.h"
@@ -303,6 +304,34 @@ TEST_P(SampleTest, KeysScrollWhatIsLongerThanTheWindow) {
   };
   const std::vector<int> top = press("home");
   EXPECT_NE(press("end"), top);
+}
+
+// What a click at that point is aimed at: a control, or what it draws there.
+const void* FindAim(const KW_Desktop& desktop, Point point) {
+  const KW_Control* const control = desktop.ControlAt(point.x, point.y);
+  const void* const part =
+      control && control->identify
+          ? control->identify(point.x - control->left(), point.y - control->top())
+          : nullptr;
+  return part ? part : control;
+}
+
+TEST_P(SampleTest, APressMovesNothingUnderThePointer) {
+  UsePrivateHome();
+  LoadStringPresets();
+  Stage stage({640, 960});
+  KW_Desktop& desktop = stage.manager().desktop();
+  ASSERT_TRUE(OpenSample(GetParam(), stage.manager()));
+  stage.Wait(0.5f);
+  stage.Do("click=EmojiButton");  // the stickers close with a click beside them
+  for (const auto& [name, place] : ListTargets(desktop)) {
+    const void* const aim = FindAim(desktop, place);
+    stage.input().PointerDown(0, place);
+    stage.Wait(0.05f);
+    const bool may_be_clicked = desktop.pressed();
+    EXPECT_TRUE(!may_be_clicked || FindAim(desktop, place) == aim) << name;
+    desktop.CancelPress();
+  }
 }
 
 // Whoever has pressed Enter to get here may do it again.

@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "app/core/overlays/clipboard_menu_ui.h"
+#include "app/core/screen/find_screen.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/gifs/gif_list_ui.h"
 #include "kit/base/text_convert.h"
@@ -80,7 +82,7 @@ void ChatInputUI::BindControls(ContextObjects& context) {
 
 void ChatInputUI::BindEvents() {
   Handle<Point>(UIEventId::kPointerPressed, [this](Point point) {
-    if (!IsOnStickers(point)) ShowEmojiPanel(false);
+    is_leaving_stickers_ = shows_stickers_ && !IsOnStickers(point);
     return false;
   });
   Handle(UIEventId::kTypingStarted, [this](const UIEvent&) {
@@ -135,6 +137,7 @@ void ChatInputUI::DockAtBottom() {
 void ChatInputUI::Update(float seconds) {
   CustomUI::Update(seconds);
   if (shows_stickers_) stickers_->Update();
+  if (is_leaving_stickers_ && !IsClickUnderWay()) ShowEmojiPanel(false);
   if (Require("SendButton")->visible() && !HasMessage()) UpdateEnterPanel();
   if (parent()) SetPosition(parent()->GetPosition().x, GetPosition().y);
 }
@@ -315,6 +318,7 @@ void ChatInputUI::CompleteMention(const Mention& mention) {
 // --- Stickers ---
 
 void ChatInputUI::ShowEmojiPanel(bool show) {
+  is_leaving_stickers_ = false;
   if (show == shows_stickers_) return;
   shows_stickers_ = show;
   const KW_Control& line = *Require("TopLine");
@@ -366,6 +370,13 @@ bool ChatInputUI::IsOnStickers(Point point) const {
   const UI* const screen = manager().FindUIByControl(pressed);
   const bool is_on_line = pressed == edit_ || pressed == Require("ChatPanel");
   return screen && screen->parent() == parent() && (!is_on_line || stickers_->HasSelected());
+}
+
+// What stands on the bar moves when the stickers close. Until then the click meets what it was
+// aimed at, and its menu stands beside that.
+bool ChatInputUI::IsClickUnderWay() const {
+  const auto* const menu = FindScreen<ClipboardMenuUI>(manager());
+  return manager().desktop().pressed() || (menu && menu->IsVisible()) || manager().IsAnyLeaving();
 }
 
 // --- Voice and pictures ---

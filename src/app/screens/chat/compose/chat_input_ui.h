@@ -63,7 +63,7 @@ class ChatInputUI : public CustomUI {
   void ShowEnterPanel(bool show);
   void ShowPostPanel(bool show);
   void ShowEmojiPanel(bool show);
-  bool ShowsEmojiPanel() const { return shows_stickers_; }
+  bool ShowsEmojiPanel() const { return shows_stickers_ && !is_leaving_stickers_; }
   // Turns the panel to a sticker. False when it isn't there.
   bool ShowEmojiByKey(std::string_view image_path);
   // At the caret. They will hear of the message.
@@ -107,6 +107,7 @@ class ChatInputUI : public CustomUI {
   void SendSticker(const EmojiPreset& sticker);
   void PickGif();
   bool IsOnStickers(Point point) const;
+  bool IsClickUnderWay() const;
   void SendVoice(const std::string& file, int milliseconds);
   // Whether somebody has taken it.
   bool Submit(const ChatMessageDraft& draft);
@@ -123,6 +124,7 @@ class ChatInputUI : public CustomUI {
   std::unique_ptr<StickerPanel> stickers_;
   std::vector<KW_Control*> sticker_area_;
   bool shows_stickers_ = false;
+  bool is_leaving_stickers_ = false;  // with the click that is under way
   LazyScreen<GIFListUI> gifs_{*this};
   std::map<ChatFeature, MenuAction> features_;
   uint32_t feature_mask_ = 0xffff;

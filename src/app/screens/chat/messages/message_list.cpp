@@ -393,7 +393,8 @@ void MessageList::Update(float seconds) {
   }
   if (!is_going_to_end_ && bar_.value() != placed_at_) seeks_start_ = false;
   placed_at_ = bar_.value();
-  LoadPictures();
+  // Under a finger that may be about to let go, no message grows.
+  if (!scroll_.IsPressed() || scroll_.travelled() > TapSlop()) LoadPictures();
   Animate();
 }
 

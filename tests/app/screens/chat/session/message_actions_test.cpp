@@ -12,6 +12,7 @@
 #include "tests/support/sight.h"
 #include "texts/chat.h"
 #include "texts/photo.h"
+#include "tools/viewer/sample_services.h"
 
 namespace quorli {
 namespace {
@@ -121,6 +122,62 @@ TEST_F(MessageActionsTest, OffersWhatFitsTheMessage) {
     Relay();
     EXPECT_EQ(OpenMenu(number), test.options) << test.what;
   }
+}
+
+// The stickers close with it, and what stood above them moves down.
+TEST_F(MessageActionsTest, AClickBesideTheStickersMeetsWhatItIsAimedAt) {
+  LoadEmojiCategoryPresets();
+  LoadEmojiPresets();
+  TestBrowser& browser = InstallSample<TestBrowser>();
+  const KW_Control& stickers = *chat_.FindChild("ChatInputUI")->project().Find("EmojiListPanel");
+  const auto open_stickers = [&] {
+    Do("wait=1");
+    Do("click=EmojiButton");
+    ASSERT_TRUE(stickers.visible());
+  };
+  channel_->is_proxy = true;
+  for (int number = 41; number < 50; ++number) {
+    AddChat(number, "<a href=https://a.example/" + GetId(number) + ">" + GetId(number) + "</a>");
+  }
+  Relay();
+  for (const int number : {47, 48, 49}) {
+    open_stickers();
+    Do("click=" + GetMiddleOf(number));
+    EXPECT_EQ(browser.opened, "https://a.example/" + GetId(number));
+    EXPECT_FALSE(stickers.visible());
+
+    open_stickers();
+    const std::string place = GetMiddleOf(number);
+    Do("menu=" + place);
+    EXPECT_EQ(GetMiddleOf(number), place) << "it stays beside its menu";
+    Choose(kDelete);
+    Do("click=YesButton");
+    EXPECT_EQ(GetParam("removeChat", "chat_sn"), GetId(number));
+    Answer("removeChat");
+    EXPECT_FALSE(stickers.visible());
+  }
+  open_stickers();
+  const int before = chat_.GetScrollCtrl().bar()->value();
+  Do("hover=300,300");
+  Do("drag=0,100");
+  EXPECT_LT(chat_.GetScrollCtrl().bar()->value(), before);
+  EXPECT_FALSE(stickers.visible());
+}
+
+TEST_F(MessageActionsTest, APictureThatComesDuringAClickMovesNothingUnderIt) {
+  TestBrowser& browser = InstallSample<TestBrowser>();
+  const RefPtr<Chat> chat = AddChat(41);
+  for (const char* link : {"1", "2", "3"}) {
+    chat->text += "<br><a href=https://a.example/" + std::string(link) + ">第" + link + "篇</a>";
+  }
+  chat->type = ContentType::kPicture;
+  chat->image_path = "https://a.example/sea";
+  Relay();
+  Do("press=第2篇");
+  chat->bitmap = BitmapCache::Get().Find("img/wallpapers/wallpaper_sea.png");
+  Do("wait=0.1");
+  Do("release");
+  EXPECT_EQ(browser.opened, "https://a.example/2");
 }
 
 TEST_F(MessageActionsTest, TheKeysReachTheMenu) {
