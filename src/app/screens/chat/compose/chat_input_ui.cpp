@@ -156,6 +156,7 @@ void ChatInputUI::FitHeight() {
 void ChatInputUI::SetTypingMode(bool is_typing) {
   is_typing = is_typing && !voice_->IsRecording();
   is_typing_ = is_typing;
+  if (is_typing) voice_->Show(false);  // its button stands in place of the line
   edit_->SetPickable(is_typing);
   KW_Control* const neighbour = Require(is_typing ? "ExpandButton" : "PicButton");
   MoveLineTo(neighbour->right());

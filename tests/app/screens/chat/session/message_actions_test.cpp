@@ -180,6 +180,15 @@ TEST_F(MessageActionsTest, APictureThatComesDuringAClickMovesNothingUnderIt) {
   EXPECT_EQ(browser.opened, "https://a.example/2");
 }
 
+TEST_F(MessageActionsTest, WhoeverQuotesWritesAndDoesNotRecord) {
+  InstallSample<SampleRecorder>();
+  Do("click=MicButton");
+  Do("see=" + GetText(Text::StartRecording));
+  Do("menu=" + GetMiddleOf(40));
+  Choose(kQuote);
+  EXPECT_FALSE(FindInSight(stage_.manager().desktop(), GetText(Text::StartRecording), Wish::kSee));
+}
+
 TEST_F(MessageActionsTest, TheKeysReachTheMenu) {
   Do("key=up");
   Do("key=menu");
