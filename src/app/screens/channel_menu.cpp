@@ -58,11 +58,12 @@ std::unique_ptr<ChannelDoors> MakeChannelMenu(ChannelEditUI& page) {
 }
 
 void ChannelMenu::Show() {
+  const bool notifies = channel()->notif_status;
   std::vector<MenuAction> actions{
       {Text::ShowMembers, [this] { Open(members_); }},
       {Text::ShareChannel, [this] { Share(); }},
-      {channel()->notif_status ? Text::TurnNotificationsOff : Text::TurnNotificationsOn,
-       [this] { ToggleNotifications(); }},
+      {notifies ? Text::TurnNotificationsOff : Text::TurnNotificationsOn,
+       [=, this] { SetNotifications(!notifies); }},
   };
   if (page_.MayTalkToOwner()) actions.push_back({Text::TalkToOwner, [this] { TalkToOwner(); }});
   if (channel()->IsManagedByUser()) AddManagerActions(actions);
@@ -101,8 +102,7 @@ void ChannelMenu::Share() {
 
 void ChannelMenu::TalkToOwner() { owner_room_.Open(channel(), nullptr); }
 
-void ChannelMenu::ToggleNotifications() {
-  const bool on = !channel()->notif_status;
+void ChannelMenu::SetNotifications(bool on) {
   page_.Await(setChannelNotifStatus(*GetGameCenter(), *channel(), on),
               [this, on](const Reply& reply) {
                 if (!reply.ok()) return page_.ShowNotice(ExplainFailure(reply));

@@ -33,7 +33,7 @@ class ChannelMenu final : public ChannelDoors {
   void AddManagerActions(std::vector<MenuAction>& actions);
   void Share();
   void TalkToOwner();
-  void ToggleNotifications();
+  void SetNotifications(bool on);
   void EditNickname();
   void EditTags();
   void EditQuizBanks();

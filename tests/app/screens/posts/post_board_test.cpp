@@ -164,6 +164,19 @@ TEST_F(BoardTest, TheMenuOffersWhatTheUserMayDo) {
   EXPECT_TRUE(cards().IsEmpty());
 }
 
+TEST_F(BoardTest, AMenuDoesWhatItSaysWhateverOthersDo) {
+  BeOwner();
+  OpenBoard(Texts(100, 100));
+  for (const bool is_bookmarked : {false, true}) {
+    channel_->post_list.At(0)->bookmarked = is_bookmarked;
+    ClickOnCard("MorePanel");
+    channel_->post_list.At(0)->bookmarked = !is_bookmarked;
+    Click(GetText(is_bookmarked ? Text::RemoveBookmark : Text::BookmarkPost));
+    EXPECT_EQ(Sent("bookmarkPost", "is_on"), is_bookmarked ? "0" : "1");
+    Answer("bookmarkPost");
+  }
+}
+
 TEST_F(BoardTest, AnOpenMenuKeepsItsBarsWhateverOthersDo) {
   GiveMainFramePages();
   MainFrameUI::Enter();

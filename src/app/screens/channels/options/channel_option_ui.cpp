@@ -110,8 +110,9 @@ void ChannelOptionUI::PlaceFunctions() {
     function.button->Hide();
     function.label->Hide();
   }
+  offers_muting_ = !session_ || !session_->is_muted;
   functions_[ChannelFunction::kMute].label->SetCaption(
-      GetText(session_ && session_->is_muted ? Text::UnmuteRoom : Text::MuteRoom));
+      GetText(offers_muting_ ? Text::MuteRoom : Text::UnmuteRoom));
   const int margin = cell_->left() - grid_->left();
   const int width = (grid_->width() - 2 * margin) / kColumns;
   int count = 0;

@@ -41,6 +41,9 @@ class ChannelOptionUI final : public CustomListUI<SearchRow> {
   // Hides a function that would be offered, or lets it come back.
   void ShowFunction(ChannelFunction function, bool show) { functions_[function].is_allowed = show; }
   std::string GetCaption(ChannelFunction function) const;
+  // Whether kMute says that it silences the room, and not the opposite. Another manager may have
+  // pressed it meanwhile.
+  bool OffersMuting() const { return offers_muting_; }
 
  private:
   struct Function {
@@ -69,6 +72,7 @@ class ChannelOptionUI final : public CustomListUI<SearchRow> {
   RefPtr<ChatSession> session_;
   std::string tag_id_;
   std::map<ChannelFunction, Function> functions_;
+  bool offers_muting_ = true;
   MessageSearch search_;
   MessageSearch::Filter filter_;
   bool is_asking_ = false;

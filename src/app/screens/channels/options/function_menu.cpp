@@ -36,7 +36,7 @@ void FunctionMenu::ShowOptions() {
 }
 
 void FunctionMenu::ToggleMute() {
-  const bool mutes = !screen_.session()->is_muted;
+  const bool mutes = menu_->OffersMuting();
   screen_.Await(setChatSessionMuted(*GetGameCenter(), *screen_.session(), mutes),
                 [this, mutes](const Reply& reply) {
                   if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));

@@ -141,8 +141,9 @@ void PostActions::AddReaderActions(const RefPtr<PostItem>& item, Actions& action
 }
 
 void PostActions::AddManagerActions(const RefPtr<PostItem>& item, Actions& actions) {
-  actions.push_back({item->post().bookmarked ? Text::RemoveBookmark : Text::BookmarkPost,
-                     [=, this] { ToggleBookmark(item->post()); }});
+  const bool is_bookmarked = item->post().bookmarked;
+  actions.push_back({is_bookmarked ? Text::RemoveBookmark : Text::BookmarkPost,
+                     [=, this] { SetBookmarked(item->post(), !is_bookmarked); }});
   if (screen_.channel() && board().GetPinnedId() != item->record->id) {
     actions.push_back(
         {Text::PinPost, [=, this] { screen_.FindPart<PinnedBar>()->Pin(item->record); }});
@@ -158,8 +159,8 @@ void PostActions::AddComplaints(const RefPtr<PostItem>& item, Actions& actions) 
                      [=, this] { Block(item->record.author()); }});
 }
 
-void PostActions::ToggleBookmark(const Post& post) {
-  screen_.Await(bookmarkPost(*GetGameCenter(), post, !post.bookmarked), [this](const Reply& reply) {
+void PostActions::SetBookmarked(const Post& post, bool bookmarked) {
+  screen_.Await(bookmarkPost(*GetGameCenter(), post, bookmarked), [this](const Reply& reply) {
     if (!reply.ok()) screen_.ShowNotice(ExplainFailure(reply));
   });
 }

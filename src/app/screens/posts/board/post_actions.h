@@ -41,7 +41,7 @@ class PostActions final : public SessionPart {
   void AddManagerActions(const RefPtr<PostItem>& item, Actions& actions);
   void AddComplaints(const RefPtr<PostItem>& item, Actions& actions);
   void Edit(const Post& post);
-  void ToggleBookmark(const Post& post);
+  void SetBookmarked(const Post& post, bool bookmarked);
   void Forward(const RefPtr<PostItem>& item);
   void Block(const UserDataLite& author);
 

@@ -19,6 +19,7 @@
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/support/memory_clipboard.h"
 #include "tests/support/paths.h"
+#include "texts/channels.h"
 #include "texts/chat.h"
 #include "texts/common.h"
 #include "texts/profile.h"
@@ -233,6 +234,20 @@ TEST_F(ChatSessionTest, SaysInPlaceOfTheInputBarWhyTheUserMayNotWrite) {
   EXPECT_EQ(get_reason(), GetText(Text::NoLongerMember));
   store_.channels.RemoveById("7");
   EXPECT_EQ(get_reason(), GetText(Text::UserWasRemoved));
+}
+
+TEST_F(ChatSessionTest, SilencesTheRoomOrNotAsItSaysWhateverOtherManagersDo) {
+  channel_->is_proxy = true;
+  for (const bool is_muted : {false, true}) {
+    room_->is_muted = is_muted;
+    chat_.SendEvent(UIEventId::kOptionButtonClicked, static_cast<int>(OptionButton::kChatMenu));
+    stage_.Wait(1);
+    room_->is_muted = !is_muted;
+    Do("click=" + GetText(is_muted ? Text::UnmuteRoom : Text::MuteRoom));
+    EXPECT_EQ(*server_.Find("setChatSessionMuted")->GetParam("muted"), is_muted ? "0" : "1");
+    Answer("setChatSessionMuted");
+    ReadMessage();
+  }
 }
 
 using ChatSessionLookTest = ChatSessionTest;
