@@ -101,6 +101,9 @@ TEST_F(ThreadTest, ResumesOrBeginsAnew) {
   EXPECT_TRUE(Sees("sunrise?"));
   EXPECT_EQ(quiz_.run().CountRight(), 1);
   EXPECT_EQ(quiz_.run().CountWrong(), 1);
+  Click("看解說");
+  EXPECT_TRUE(Sees("a \"tree\" > grass")) << "also of what was answered before";
+  Click("知道了");
   Leave();
   Start();
   stage_.Wait(1);

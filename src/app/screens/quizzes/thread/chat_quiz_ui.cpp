@@ -139,8 +139,13 @@ void ChatQuizUI::Begin() {
 
 void ChatQuizUI::Resume(QuizRun run) {
   run_ = std::move(run);
-  for (size_t i = 0; i < run_.answers().size(); ++i) AddQuestion(i).SetAnswer(run_.answers()[i]);
+  for (size_t i = 0; i < run_.answers().size(); ++i) {
+    AddQuestion(i).SetAnswer(run_.answers()[i]);
+    SayOutcome(i);
+  }
   run_.IsOver() ? ShowResult() : ShowQuestion();
+  KW_Scrollbar& bar = *GetScrollCtrl().bar();
+  bar.SetValue(bar.max());  // past what they know
 }
 
 QuizBubble& ChatQuizUI::Say(std::string markup) { return AddItem(controls_, std::move(markup)); }
@@ -161,11 +166,16 @@ void ChatQuizUI::ShowQuestion() {
   PlaceItems();
 }
 
+// With the ways to its explanation, and to disagree.
+void ChatQuizUI::SayOutcome(size_t index) {
+  Say(DescribeAnswer(bank_id_, *run_.questions()[index], run_.IsRight(index)));
+}
+
 void ChatQuizUI::CheckAnswer(QuizBubble& bubble, int option) {
   bubble.SetAnswer(option);
   list().BeginAt(nullptr);
   run_.Answer(option);
-  Say(DescribeAnswer(bank_id_, *bubble.question(), option == bubble.question()->answer));
+  SayOutcome(run_.answers().size() - 1);
   follows_end_ = true;
   if (run_.IsOver()) return ShowResult();
   seconds_to_question_ = kSecondsBetweenQuestions;

@@ -47,6 +47,7 @@ class ChatQuizUI final : public CustomListUI<QuizBubble> {
   QuizBubble& Say(std::string markup);
   QuizBubble& AddQuestion(size_t index);
   void ShowQuestion();
+  void SayOutcome(size_t index);
   void CheckAnswer(QuizBubble& bubble, int option);
   void ShowResult();
   void SendScore();
