@@ -9,7 +9,6 @@
 #include "kit/base/printf.h"
 #include "kit/base/text_table.h"
 #include "kit/ui/html/html_viewer.h"
-#include "texts/chat.h"
 #include "texts/kept.h"
 
 namespace quorli {
@@ -47,7 +46,7 @@ std::string KeptCell::BuildMarkup() const {
     const size_t title = entry_.markup.size() - entry_.record->text.size();
     return entry_.markup.substr(0, title) + GetText(Text::KeptFile, MarkupFile(*entry_.record));
   }
-  if (entry_.price <= 0) return IsPictureOrFilm(entry_) ? "" : GetText(Text::LockedMessage);
+  if (entry_.price <= 0) return IsPictureOrFilm(entry_) ? "" : GetText(entry_.GetLockReason());
   if (IsPictureOrFilm(entry_)) return entry_.markup;
   return entry_.markup.substr(0, entry_.markup.find("<br>")) + "<br>" +
          GetText(Text::UnlockLink, entry_.price);

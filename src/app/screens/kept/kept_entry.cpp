@@ -4,6 +4,9 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "texts/chat.h"
+#include "texts/kept.h"
+
 namespace quorli {
 namespace {
 
@@ -39,6 +42,10 @@ std::vector<KeptEntry> GroupParts(std::vector<KeptEntry> entries) {
 }
 
 }  // namespace
+
+int32_t KeptEntry::GetLockReason() const {
+  return is_outsiders ? Text::KeptFromOtherCommunity : Text::LockedMessage;
+}
 
 bool KeptEntry::MatchesViewStyle(KeepViewStyle style) const {
   if (type() == ContentType::kSticker || type() == ContentType::kVote) return false;

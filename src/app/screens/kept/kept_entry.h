@@ -21,6 +21,7 @@ struct KeptEntry {
   float order = 0;
   int32_t price = 0;  // in coins
   bool is_locked = false;
+  bool is_outsiders = false;  // the user isn't in its community
   bool is_bookmarked = false;
   bool opens_outside = false;
   std::vector<KeptEntry> parts = {};
@@ -30,6 +31,8 @@ struct KeptEntry {
   bool HasPicture() const {
     return type() != ContentType::kFile && (!record->image_path.empty() || record->bitmap);
   }
+  // Says why it is locked, when it isn't for coins.
+  int32_t GetLockReason() const;
   bool MatchesViewStyle(KeepViewStyle style) const;
 };
 

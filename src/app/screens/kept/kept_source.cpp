@@ -28,7 +28,8 @@ KeptEntry MakeEntry(const RefPtr<Keep>& keep, const KeptSource&) {
           .channel = channel,
           .channel_name = keep->channel_name,
           .markup = keep->text,
-          .is_locked = !channel};
+          .is_locked = !channel,
+          .is_outsiders = !channel};
 }
 
 KeptEntry MakeEntry(const RefPtr<Post>& post, const KeptSource&) {
@@ -39,6 +40,7 @@ KeptEntry MakeEntry(const RefPtr<Post>& post, const KeptSource&) {
                   .markup = post->text,
                   .order = static_cast<float>(post->seq),
                   .is_locked = !channel || IsLockedForUser(*post),
+                  .is_outsiders = !channel,
                   .is_bookmarked = post->bookmarked,
                   .opens_outside = post->sharable};
   const RefPtr<HashTag> tag = channel ? channel->hashtag_list.FindById(post->tag_id) : nullptr;

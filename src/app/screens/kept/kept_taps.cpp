@@ -34,7 +34,7 @@ void KeptTaps::OnTap(const KeptCell& cell, const KeptHit& hit,
   if (const RefPtr<OutgoingMessage> unsent = cell.GetUnsent()) {
     if (unsent->HasFailed()) OfferSendingAgain(unsent);
   } else if (entry.is_locked) {
-    entry.price > 0 ? OfferUnlocking(entry) : screen_.ShowNotice(Text::LockedMessage);
+    entry.price > 0 ? OfferUnlocking(entry) : screen_.ShowNotice(entry.GetLockReason());
   } else if (hit.tile) {
     Open(*hit.tile, shown);
   } else if (!hit.link.empty()) {

@@ -53,6 +53,12 @@ TEST_F(KeepListTest, PagesOnFromTheOldestRecordWhenTheStyleShowsNone) {
   EXPECT_TRUE(server_.waiting().empty());
 }
 
+TEST_F(KeepListTest, SaysWhyItWithholdsWhatIsFromACommunityThatTheUserHasLeft) {
+  SlideTo(list_);
+  Answer("getKeepList", R"("keep_list":[{"id":"9","channel_id":"8","text":"a"}])");
+  Do("see=" + GetText(Text::KeptFromOtherCommunity));
+}
+
 TEST_F(KeepListTest, PagesOnWhenAnotherStyleShowsNone) {
   BeMember();
   SlideTo(list_);
