@@ -469,6 +469,18 @@ bool CustomUI::OnWheel(int delta) {
   return true;
 }
 
+bool CustomUI::EnterOnlyField() {
+  const auto is_field = [](const auto& object) {
+    return dynamic_cast<const KW_EditBase*>(&object->control()) != nullptr;
+  };
+  const KW_Object* const first = context().focus;
+  if (!first || !is_field(first) || std::ranges::count_if(project().objects(), is_field) > 1) {
+    return false;
+  }
+  first->control().SetFocus();
+  return first->control().focused();
+}
+
 bool CustomUI::OnEvent(const UIEvent& event) {
   if (!TakesInput()) return false;
   const Point* const point = event.value == 0 ? event.Data<Point>() : nullptr;
@@ -482,6 +494,8 @@ bool CustomUI::OnEvent(const UIEvent& event) {
       return point && page_scroll_.OnPointerUp(*point);
     case UIEventId::kWheelTurned:
       return OnWheel(static_cast<int>(event.value));
+    case UIEventId::kTypingStarted:
+      return EnterOnlyField();
     case UIEventId::kKeyboardShown:
       keyboard_height_ = static_cast<int>(event.value);
       KeepFocusVisible();

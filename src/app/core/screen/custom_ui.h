@@ -209,6 +209,9 @@ class CustomUI : public HandlerUI {
   void FitTextsAgain();
   void TakeClientArea();
   bool OnWheel(int delta);
+  // What is typed while nothing has the focus goes there, when the screen begins with that field
+  // and has no other. Returns false otherwise.
+  bool EnterOnlyField();
 
   LayoutFit fit_;
   std::optional<Point> layout_position_;  // where the layout puts the screen in this window

@@ -60,10 +60,6 @@ void GIFListUI::BindControls(ContextObjects& context) {
     Back();
     return true;
   });
-  Handle(UIEventId::kTypingStarted, [this](const UIEvent&) {
-    search_->SetFocus();
-    return true;
-  });
   Listen(UIEventId::kImageDownloaded, [this] { FetchImages(); });
 }
 

@@ -82,6 +82,23 @@ TEST_F(PostEditTest, SendsANewPostWithItsTagAndRefusesAnEmptyOne) {
   EXPECT_EQ(Sent("sendPost", "sharable"), "0");
 }
 
+TEST_F(PostEditTest, WhatIsTypedGoesIntoTheTextWhateverWasClickedBefore) {
+  const PickedFile added{.path = "/new.png", .second_path = "/new.png"};
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector{added}));
+  editor_.NewPost(channel_);
+  Enter(editor_);
+  Do("type=早");
+  Click("PicButton");
+  Do("type=安");
+  stage_.manager().desktop().SetFocus(nullptr);  // a click on the bar's button does
+  stage_.manager().PostEvent(UIEventId::kBackRequested);
+  stage_.Wait(1);
+  Click("NoButton");
+  Do("type=！");
+  EXPECT_EQ(editor_.BuildPost().text, "早安！");
+  RemoveServices();
+}
+
 TEST_F(PostEditTest, AFileIsThePostItselfUnlessThatHasAText) {
   ChatMessageDraft picked(ContentType::kFile);
   picked.text = "notes.pdf";
