@@ -20,6 +20,7 @@
 #include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
 #include "app/backend/refusals.h"
+#include "kit/base/clock.h"
 #include "kit/base/date_time.h"
 #include "kit/base/string_list.h"
 #include "kit/graphics/remote_image.h"
@@ -144,9 +145,15 @@ OutgoingMessage::OutgoingMessage(OutboxAddress address, OutboxEntry entry,
       address(std::move(address)),
       root(std::move(root)),
       key_(MakeCallKey()) {
+  Queue();
   if (picture_file.empty()) return;
   record->image_path = picture_file;
   record->bitmap = FindPhoto(picture_file);
+}
+
+void OutgoingMessage::Queue() {
+  state_ = State::kWaiting;
+  queued_at_ = ClockSeconds();
 }
 
 bool OutgoingMessage::NeedsUser() const {
@@ -179,7 +186,7 @@ CallHandle Outbox::Retry(OutgoingMessage& message) {
   if (all_unsent.empty()) return CallHandle::Done();
   const CallHandle outcome = CallHandle::Begin();
   for (const RefPtr<OutgoingMessage>& unsent : all_unsent) {
-    if (unsent->HasFailed()) unsent->state_ = State::kWaiting;
+    if (unsent->HasFailed()) unsent->Queue();
     unsent->outcome_ = outcome;
   }
   SendNext(message.address);
@@ -290,14 +297,28 @@ void Outbox::VisitStored(const OutboxAddress& address, const Visit& visit) const
 
 // --- Sending ---
 
+// On an ordinary line a text still follows a photo, but nobody who reads the room should wait for
+// it as long as the photo takes on a slow one.
+bool Outbox::MayPass(const OutgoingMessage& message, const OutgoingMessage& other) const {
+  constexpr double kLongestWait = 3;  // seconds
+  constexpr double kSlowUpload = 10;
+  const bool is_in_room = message.address.kind == Kind::kRoom;
+  if (!is_in_room || message.HasFiles() || !other.IsUploading()) return false;
+  const double now = ClockSeconds();
+  return now - message.queued_at_ >= kLongestWait || now - other.queued_at_ >= kSlowUpload;
+}
+
+bool Outbox::MayStart(const OutgoingMessage& message) const {
+  if (message.state_ != State::kWaiting || IsHeldBack(message)) return false;
+  return std::ranges::none_of(GetMessages(message.address), [&](const auto& other) {
+    return other->IsUnderWay() && !MayPass(message, *other);
+  });
+}
+
 // Sends what can go to that address next. Every change of the outbox ends with it.
 void Outbox::SendNext(const OutboxAddress& address) {
-  const std::vector<RefPtr<OutgoingMessage>> messages = GetMessages(address);
-  bool is_busy = std::ranges::any_of(messages, &OutgoingMessage::IsUnderWay);
-  for (const RefPtr<OutgoingMessage>& message : messages) {
-    if (is_busy || message->HasFailed() || IsHeldBack(*message)) continue;
-    Start(*message);
-    is_busy = message->IsUnderWay();
+  for (const RefPtr<OutgoingMessage>& message : GetMessages(address)) {
+    if (MayStart(*message)) Start(*message);
   }
   store_.SaveStateSoon();
   PostServiceEvent(GetChangeEvent(address.kind), 1);
@@ -430,11 +451,17 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
   if (outcome) outcome.Finish(reply);
 }
 
+void Outbox::Update() {
+  for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
+    if (MayStart(*message)) SendNext(message->address);
+  }
+}
+
 void Outbox::SendUnanswered() {
   if (!store_.knows_names()) return;  // it might be there twice
   for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
     if (!message->HasFailed() || message->failure_.answered() || message->NeedsUser()) continue;
-    message->state_ = State::kWaiting;
+    message->Queue();
     SendNext(message->address);
   }
 }

@@ -62,22 +62,25 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   enum class State { kWaiting, kUploading, kSending, kFailed };
 
   bool HasFiles() const { return !picture_file.empty() || !file.empty(); }
+  void Queue();
   // A file that is gone or large isn't tried again by itself.
   bool NeedsUser() const;
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
 
   State state_ = State::kWaiting;
-  Reply failure_;  // of the last try
+  double queued_at_ = 0;  // by ClockSeconds
+  Reply failure_;         // of the last try
   RefPtr<UploadState> upload_;
   CallHandle outcome_;  // shared with its parts
   std::string key_;     // under which it is sent, also when it is sent again
 };
 
 // Uploads and sends what the user has written, whichever screen is shown. Messages to one address
-// go one after the other, so that they arrive in order. They stay until the server has them or the
-// user cancels them, also over a restart. Each keeps the key under which it is sent, so nothing is
-// there twice. What arrives although it was cancelled on its way is removed.
+// go one after the other, so that they arrive in order; only in a room, a text doesn't wait long
+// for files. They stay until the server has them or the user cancels them, also over a restart.
+// Each keeps the key under which it is sent, so nothing is there twice. What arrives although it
+// was cancelled on its way is removed.
 //
 // Every change posts the "list changed" event of the address's kind, with value 1 and no data.
 class Outbox {
@@ -104,6 +107,8 @@ class Outbox {
   void Clear();
 
   // --- For the store ---
+  // Once a frame.
+  void Update();
   // Sends again what got no answer, now or in an earlier run. Call it when the server is there
   // again, and has said which rooms the user has.
   void SendUnanswered();
@@ -125,6 +130,8 @@ class Outbox {
   void Await(const CallHandle& call, OutgoingMessage& message, State state,
              void (Outbox::*handler)(OutgoingMessage&, const Reply&));
   CallHandle Remove(const OutboxAddress& from, const std::string& id);
+  bool MayPass(const OutgoingMessage& message, const OutgoingMessage& other) const;
+  bool MayStart(const OutgoingMessage& message) const;
   void SendNext(const OutboxAddress& address);
   void Start(OutgoingMessage& message);
   CallHandle Publish(OutgoingMessage& message);

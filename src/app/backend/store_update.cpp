@@ -13,6 +13,7 @@
 #include "app/backend/calls/schedule_calls.h"
 #include "app/backend/calls/ticket_calls.h"
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
@@ -31,6 +32,7 @@ void GameCenter::Update(float seconds) {
   messenger_->KeepAlive();
   ForgetOldRelays(seconds);
   while (const auto message = messenger_->PopMessage()) ApplyMessage(*message);
+  outbox_->Update();
   FollowStandings(seconds);
 
   messenger_countdown_ -= seconds;

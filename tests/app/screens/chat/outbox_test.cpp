@@ -239,6 +239,50 @@ TEST_F(OutboxTest, ATextGoesOutInTheNextRunUnlessItWasRefused) {
   }
 }
 
+// Of two photos that are one message, nothing comes between.
+TEST_F(OutboxTest, OnlyInARoomATextPassesPhotosThatTakeLong) {
+  int64_t now = ClockMilliseconds();
+  const auto wait = [&](int seconds) {
+    SetClockForTest(now += seconds * 1000);
+    store_.Update(0);
+  };
+  const auto get_sent = [&] {
+    const HTTPRequest* const sent = server_.FindNext("sendChat");
+    return sent ? *sent->GetParam("text") : "";
+  };
+  wait(0);
+  ChatMessageDraft photos(ContentType::kPicture);
+  photos.file_path = photos.content = MakeFile();
+  photos.parts.push_back(photos);
+  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  for (const OutboxAddress& address : {room_address_, board}) {
+    outbox_.Send(address, MakeEntries(address, photos));
+    Send(address, "一");
+    Send(address, "二");
+  }
+  wait(2);
+  EXPECT_EQ(get_sent(), "") << "a small photo is there by now";
+  wait(1);
+  EXPECT_EQ(get_sent(), "一");
+  Answer("sendChat", R"("chat_info":)" + MakeOwn(1, "一"));
+  EXPECT_EQ(get_sent(), "二");
+  Answer("sendChat", R"("chat_info":)" + MakeOwn(2, "二"));
+  wait(10);
+  Send(room_address_, "三");
+  EXPECT_EQ(get_sent(), "三") << "nobody expects the photos soon";
+  Answer("sendChat", R"("chat_info":)" + MakeOwn(3, "三"));
+  EXPECT_THAT(server_.waiting(), Not(Contains("sendPost")));
+
+  for (int i = 0; i < 4; ++i) Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  Send(room_address_, "四");
+  for (const int number : {4, 5}) {
+    EXPECT_EQ(get_sent(), "") << "the photos' turn";
+    Answer("sendChat", R"("chat_info":)" + MakeOwn(number, ""));
+  }
+  EXPECT_EQ(get_sent(), "四");
+  ReleaseClockForTest();
+}
+
 TEST_F(OutboxTest, DropsThePartsOfAMessageThatWasRemovedMeanwhile) {
   ChatMessageDraft draft;
   draft.text = "一";

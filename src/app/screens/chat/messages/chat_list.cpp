@@ -94,10 +94,14 @@ bool ChatList::ShowsWhereToReadOn() const {
 const MessageItem* ChatList::GetFirstUnseen() const {
   const MessageItem* first = nullptr;
   if (seen_id_.empty()) return first;
+  bool is_above_unsent = false;
   for (const MessageItem& row : items() | std::views::reverse) {
+    is_above_unsent |= bool(row.outgoing);
     if (row.outgoing) continue;
     if (row.record->id <= seen_id_) break;
-    if (!row.is_own) first = &row;
+    // The user's own text has passed the photos below it, and may be out of view.
+    const bool has_moved = is_above_unsent && !row.HasPicture();
+    if (!row.is_own || has_moved) first = &row;
   }
   return first;
 }

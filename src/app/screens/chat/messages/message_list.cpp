@@ -350,15 +350,27 @@ void MessageList::Place(size_t first, const Anchor& anchor, Motion motion_to_end
     Restore(anchor);
     MoveTo(GetPositionFor(*looked_up_), Motion::kScroll);
   } else if (anchor.rows.empty() || anchor.follows_end || (anchor.has_seen_news && unseen)) {
-    const bool stops = unseen && unseen->y < bar_.max();
+    const int news_position = unseen ? GetPositionForNews(*unseen) : bar_.max();
+    const bool stops = news_position < bar_.max();
     news_ = RefPtr(stops ? unseen : nullptr);
-    news_distance_ = stops ? unseen->shape.text.top : 0;
+    news_distance_ = stops ? unseen->y + unseen->shape.text.top - news_position : 0;
     const Motion motion = is_going_to_end_ ? Motion::kScroll : motion_to_end;
-    MoveTo(stops ? unseen->y : kBeyondEnd, anchor.rows.empty() ? Motion::kJump : motion);
+    MoveTo(stops ? news_position : kBeyondEnd, anchor.rows.empty() ? Motion::kJump : motion);
   } else {
     Restore(anchor);
   }
   placed_at_ = bar_.value();
+}
+
+// From the first one on. Photos on their way stand below them, and may fill the view: then what was
+// said before the news stays above them.
+int MessageList::GetPositionForNews(const MessageItem& first) const {
+  int position = first.y;
+  for (const MessageItem& row : items() | std::views::reverse) {
+    if (!row.outgoing) break;
+    position = std::min(first.y, row.y - panel_.height() / 4);
+  }
+  return std::max(position, bar_.min());
 }
 
 bool MessageList::IsListed(const ListItem& row) const {

@@ -154,6 +154,7 @@ class MessageList {
   Anchor GetAnchor() const;
   // Places the rows from that index on, and scrolls to where the user was.
   void Place(size_t first, const Anchor& anchor, Motion motion_to_end);
+  int GetPositionForNews(const MessageItem& first) const;
   void Restore(const Anchor& anchor);
   bool IsListed(const ListItem& row) const;
   void Measure(MessageItem& row);

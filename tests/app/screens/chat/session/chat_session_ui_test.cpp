@@ -143,6 +143,37 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
   EXPECT_THAT(GetOutgoing(), IsEmpty());
 }
 
+// They stand below what is said meanwhile, and fill the view.
+TEST_F(ChatSessionTest, WhatIsSaidStaysInViewAbovePhotosOnTheirWay) {
+  const std::string photo = SourceFile("docs/chat.png");
+  for (int i = 0; i < 3; ++i) chat_.ShareDraft(MakeDraft({{.path = photo, .second_path = photo}}));
+  const auto get_top = [&](int number) {
+    return chat_.list().GetPlace(*chat_.list().Find(GetId(number))).top;
+  };
+  const Rect view = chat_.Require("ItemPanel")->bounds();
+  const auto expect_in_view = [&](int number) {
+    stage_.Wait(1);
+    EXPECT_GE(get_top(number), view.top) << number;
+    EXPECT_LT(get_top(number), view.bottom - view.height() / 2) << number;
+  };
+  Write("一");
+  stage_.Wait(4);
+  store_.outbox().Update();
+  AnswerSent(41, "一");
+  expect_in_view(41);
+  for (const int number : {42, 43, 44}) {
+    AddChat(number);
+    Relay();
+    expect_in_view(number);
+  }
+  const int top = get_top(44);
+  Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  Answer("sendChat", R"("chat_info":{"id":"1045","seq":45,"type":2,"image":"1.png",
+      "sender":{"uid":"1000000001"}})");
+  stage_.Wait(1);
+  EXPECT_EQ(get_top(44), top) << "nothing moves when a photo arrives";
+}
+
 TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
   const std::string pasted = "img/wallpapers/wallpaper_sea.png";
   auto clipboard = std::make_unique<MemoryClipboard>();
