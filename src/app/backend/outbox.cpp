@@ -219,20 +219,15 @@ CallHandle Outbox::Remove(const OutboxAddress& from, const std::string& id) {
 }
 
 bool Outbox::IsEmpty() const {
-  return std::ranges::none_of(messages_, [this](const RefPtr<OutgoingMessage>& message) {
-    const OutboxAddress& to = message->address;
-    const bool is_room_gone = to.kind == Kind::kRoom && store_.IsRoomGone(to.id);
-    return store_.channels.FindById(to.channel_id) && !is_room_gone;
-  });
+  return std::ranges::none_of(messages_,
+                              [this](const auto& message) { return HasPlace(*message); });
 }
 
-bool Outbox::IsSendingFiles() const {
+// What is held back goes if what it waits for does.
+bool Outbox::IsSending() const {
   return std::ranges::any_of(messages_, [this](const RefPtr<OutgoingMessage>& message) {
-    const ContentType type = message->record->type;
-    const bool is_file = type != ContentType::kText && type != ContentType::kSticker;
-    // Files that wait behind a failed message aren't on their way.
-    return is_file && !message->HasFailed() &&
-           std::ranges::any_of(GetMessages(message->address), &OutgoingMessage::IsUnderWay);
+    const bool has_turn = !message->HasFailed() && !IsHeldBack(*message);
+    return HasPlace(*message) && (has_turn || IsSentAgain(*message));
   });
 }
 
@@ -254,6 +249,13 @@ std::vector<RefPtr<OutgoingMessage>> Outbox::GetMessages(const OutboxAddress& ad
 
 bool Outbox::Contains(const OutgoingMessage& message) const {
   return std::ranges::any_of(messages_, [&](const auto& other) { return other == &message; });
+}
+
+// Whether the user still has the channel and the room.
+bool Outbox::HasPlace(const OutgoingMessage& message) const {
+  const OutboxAddress& to = message.address;
+  const bool is_room_gone = to.kind == Kind::kRoom && store_.IsRoomGone(to.id);
+  return store_.channels.FindById(to.channel_id) && !is_room_gone;
 }
 
 std::vector<RefPtr<OutgoingMessage>> Outbox::GetUnsentOfWhole(
@@ -457,10 +459,17 @@ void Outbox::Update() {
   }
 }
 
+// With a server that doesn't know names, it might be there twice.
+bool Outbox::IsSentAgain(const OutgoingMessage& message) const {
+  const OutboxAddress& to = message.address;
+  const bool is_class_gone = to.kind == Kind::kMaterials && !store_.schedules.FindById(to.id);
+  return store_.knows_names() && message.HasFailed() && !message.failure_.answered() &&
+         !message.NeedsUser() && !is_class_gone;
+}
+
 void Outbox::SendUnanswered() {
-  if (!store_.knows_names()) return;  // it might be there twice
   for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
-    if (!message->HasFailed() || message->failure_.answered() || message->NeedsUser()) continue;
+    if (!IsSentAgain(*message)) continue;
     message->Queue();
     SendNext(message->address);
   }

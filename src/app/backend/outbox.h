@@ -98,8 +98,8 @@ class Outbox {
   void Cancel(const OutgoingMessage& message);
   // What waits for a channel or a room that the user doesn't have any more doesn't count.
   bool IsEmpty() const;
-  // Whether photos or other files are on their way, uploaded or not.
-  bool IsSendingFiles() const;
+  // Whether something goes out by itself, now or when the line is back.
+  bool IsSending() const;
   // The oldest first.
   const std::vector<RefPtr<OutgoingMessage>>& messages() const { return messages_; }
   // Those for one address. An empty channel id stands for all channels.
@@ -122,6 +122,8 @@ class Outbox {
   using State = OutgoingMessage::State;
 
   bool Contains(const OutgoingMessage& message) const;
+  bool HasPlace(const OutgoingMessage& message) const;
+  bool IsSentAgain(const OutgoingMessage& message) const;
   std::vector<RefPtr<OutgoingMessage>> GetUnsentOfWhole(const OutgoingMessage& message) const;
   bool IsFirstOfWhole(const OutgoingMessage& message) const;
   bool IsHeldBack(const OutgoingMessage& message) const;

@@ -1,5 +1,6 @@
 #include "app/main/application.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <filesystem>
@@ -258,7 +259,8 @@ void Application::SetPushNotifToken(std::string token) {
 // Whoever uses something goes before it does.
 void Application::Shutdown() {
   Pause();
-  WaitForReadMarks();
+  // What the user has read just now is told the server.
+  WaitWhile([this] { return store_->IsSendingReadMarks(); });
   stocks_->DisconnectAll();
   connection_->CancelAll();
   tasks_.Stop();
@@ -280,11 +282,11 @@ void Application::Shutdown() {
   ResetFileSystem();
 }
 
-// What the user has read just now is told the server, but nobody waits long for that.
-void Application::WaitForReadMarks() {
+// Whoever closes the window doesn't wait long.
+void Application::WaitWhile(const std::function<bool()>& is_under_way) {
   constexpr int64_t kPatience = 1000;
   const int64_t start = ClockMilliseconds();
-  while (store_->IsSendingReadMarks() && ClockMilliseconds() - start < kPatience) {
+  while (is_under_way() && ClockMilliseconds() - start < kPatience) {
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
     DrainMainThreadWork();
   }
@@ -435,9 +437,17 @@ bool Application::MayClose() {
   CustomUI* const form = FindUnsavedForm(*ui_);
   if (form) return form->Discard([] { GetMainWindow()->Close(); }), false;
   MainFrameUI* const frame = MainFrameUI::Get();
+  if (!frame || leaves_unsent_) return true;
+  const Outbox& outbox = store_->outbox();
+  const bool is_uploading = std::ranges::any_of(outbox.messages(), &OutgoingMessage::IsUploading);
+  // On an ordinary line, a text is there before anybody could answer a question.
+  if (!is_uploading) WaitWhile([&] { return outbox.IsSending(); });
   const bool is_awaited = store_->IsAnswerAwaited();
-  if (!frame || leaves_unsent_ || !(is_awaited || store_->outbox().IsSendingFiles())) return true;
-  frame->ConfirmLoss(is_awaited ? Text::AskCloseWhileAwaited : Text::AskCloseWhileSending, [this] {
+  if (!is_awaited && !outbox.IsSending()) return true;
+  const int32_t question = is_awaited     ? Text::AskCloseWhileAwaited
+                           : is_uploading ? Text::AskCloseWhileUploading
+                                          : Text::AskCloseWhileSending;
+  frame->ConfirmLoss(question, [this] {
     leaves_unsent_ = true;
     GetMainWindow()->Close();
   });

@@ -73,7 +73,7 @@ class Application final : public WindowClient {
   void InitStockCenter();
   void InitGraphics(MainWindow& window);
   void OpenWhatIsWanted();
-  void WaitForReadMarks();
+  void WaitWhile(const std::function<bool()>& is_under_way);
   float TakeFrameSeconds();
   // Where that point of the window is in the screens.
   static Point FromWindow(Point position);

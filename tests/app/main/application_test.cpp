@@ -170,10 +170,11 @@ class SignedInTest : public testing::Test {
 
   void SignIn() {
     GameCenter& store = *GetGameCenter();
+    store.outbox().Clear();  // another test may have left something
     store.signIn(AuthType::kMember, server_.Get("account"), server_.Get("password"));
     while (store.session_state() == SessionState::kSigningIn) application_.Tick();
     getChatSessionList(store, nullptr);
-    while (store.chat_sessions.empty()) application_.Tick();
+    while (store.chat_sessions.empty() || store.channels.empty()) application_.Tick();
   }
 
   ServerProcess server_;
@@ -213,6 +214,31 @@ TEST_F(SignedInTest, ClosingTheWindowAsksWhilePhotosAreOnTheirWay) {
     photo->type = ContentType::kPicture;
     EXPECT_TRUE(application_.MayClose());
     outbox.Send(address, {{photo, SourceFile("docs/chat.png")}});
+    EXPECT_FALSE(application_.MayClose());
+    application_.Tick();
+    GetUIManager()->active()->project().Find("YesButton")->OnClick();
+    EXPECT_TRUE(application_.MayClose());
+  };
+  EXPECT_EQ(RunScripted(application_, {send}), 0);
+}
+
+TEST_F(SignedInTest, ClosingTheWindowAsksOnlyForTextsThatDoNotArriveAtOnce) {
+  const auto send = [&] {
+    SignIn();
+    MainFrameUI::Enter();
+    Outbox& outbox = GetGameCenter()->outbox();
+    const auto address = OutboxAddress::Of(*GetGameCenter()->chat_sessions.At(0));
+    const auto write = [&] {
+      const RefPtr<ContentData> text = address.MakeRecord();
+      text->text = "晚安";
+      outbox.Send(address, {{text}});
+    };
+    write();
+    // On a busy machine it may ask before the text is there.
+    for (int i = 0; i < 30 && !application_.MayClose(); ++i) continue;
+    EXPECT_TRUE(outbox.IsEmpty());
+    server_.Stop();
+    write();
     EXPECT_FALSE(application_.MayClose());
     application_.Tick();
     GetUIManager()->active()->project().Find("YesButton")->OnClick();

@@ -80,6 +80,7 @@ TEST_F(OutboxTest, KeepsUnsentMessagesOverARestart) {
   EXPECT_EQ(unsent[1]->root, unsent[0]);
   EXPECT_THAT(server_.waiting(), Not(Contains("uploadFiles")))
       << "nothing leaves unless the user asks";
+  EXPECT_FALSE(outbox_.IsSending());
   EXPECT_TRUE(std::filesystem::exists(unsent[0]->file)) << "the recording is still there";
   outbox_.Retry(*unsent[0]);
   EXPECT_THAT(server_.waiting(), Contains("uploadFiles"));
@@ -232,10 +233,28 @@ TEST_F(OutboxTest, ATextGoesOutInTheNextRunUnlessItWasRefused) {
     is_refused ? Answer("sendChat", R"("state":5)") : server_.Fail("sendChat");
     server_.is_reached = true;
     Restart();
+    EXPECT_EQ(outbox_.IsSending(), !is_refused);
     getChatSessionList(store_, nullptr);
     Answer("getChatSessionList", R"("session_list":[{"id":"70","channel_id":"7"}])");
     ASSERT_EQ(server_.FindNext("sendChat") == nullptr, is_refused);
     if (!is_refused) EXPECT_EQ(GetName("sendChat"), name);
+  }
+}
+
+TEST_F(OutboxTest, ALargeFileWithoutAnAnswerWaitsForTheUser) {
+  server_.idempotency = "first";
+  getChatList(store_, *room_, {});
+  Answer("getChatList");
+  for (const bool is_large : {false, true}) {
+    ChatMessageDraft film(ContentType::kVideo);
+    film.file_path = MakeFile();
+    if (is_large) std::filesystem::resize_file(film.file_path, kLargeFile + 1);
+    outbox_.Send(room_address_, MakeEntries(room_address_, film));
+    EXPECT_TRUE(outbox_.IsSending());
+    server_.is_reached = false;
+    server_.Fail("uploadFiles");
+    EXPECT_EQ(outbox_.IsSending(), !is_large);
+    outbox_.Cancel(*outbox_.GetMessages(room_address_).front());
   }
 }
 

@@ -129,10 +129,10 @@ TEST_F(ChatSessionTest, SendsSeveralPicturesTogether) {
     Answer("uploadFiles", i == 1 ? R"("state":413)" : R"("image_url":"https://a.example/1.png")");
   }
   EXPECT_FALSE(get_root());
-  EXPECT_TRUE(store_.outbox().IsSendingFiles()) << "nobody has them yet";
+  EXPECT_TRUE(store_.outbox().IsSending()) << "nobody has them yet";
   Answer("sendChat", R"("state":10)");
   EXPECT_EQ(CountWaiting("sendChat"), 0) << "not without the first";
-  EXPECT_FALSE(store_.outbox().IsSendingFiles()) << "nothing goes on by itself";
+  EXPECT_FALSE(store_.outbox().IsSending()) << "nothing goes on by itself";
   store_.outbox().Retry(*GetOutgoing()[0]);
   Answer("uploadFiles", R"("image_url":"https://a.example/2.png")");
   AnswerSent(41, "");
