@@ -45,7 +45,7 @@ class Store {
   GCArray<Subscriber> users;
   GCArray<JoinSerial> join_serials;
   GCArray<ExAppInfo> ex_apps;
-  GCArray<UserDataLite> blocked_users{300};
+  GCArray<UserDataLite> blocked_users{60};
 
   // Chats.
   GCArray<ChatSession> chat_sessions{60};

@@ -80,8 +80,8 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   store_->Update(59);
   EXPECT_THAT(server_.waiting(), IsEmpty());
   store_->Update(2);
-  EXPECT_THAT(RunFrames(4),
-              ElementsAre("getChatSessionList", "searchChannels", "getNotificationList"));
+  EXPECT_THAT(RunFrames(4), ElementsAre("getBlockedUserList", "getChatSessionList",
+                                        "searchChannels", "getNotificationList"));
   EXPECT_EQ(*server_.Find("getNotificationList")->GetParam("first_notif_sn"), "2");
 
   // Who waits for a list isn't held up by what the program does by the way.
