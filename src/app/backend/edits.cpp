@@ -45,10 +45,17 @@ bool SaysTheSame(std::string a, std::string b) {
   return a == b;
 }
 
+// In the words of the forms. A deadline may be gone.
+std::string DescribeTime(const std::tm& time) {
+  if (!IsTimeSet(time)) return GetText(Text::NoDeadline);
+  return FormatDay(Text::LongDate, time) + " " + FormatTimeOfDay(time, /*midnight=*/12);
+}
+
 template <class Record>
 std::string KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft);
 
-// Returns what others have written where the user has, too.
+// Returns what others have decided where the user has, too: texts, times and prices. Of the rest,
+// like a place in a list, nobody would know what the bare value means.
 template <class Record, class Owner, class Value>
 std::string KeepField(const Field<Owner, Value>& field, const Record& opened, const Record& current,
                       Record& draft) {
@@ -68,6 +75,8 @@ std::string KeepField(const Field<Owner, Value>& field, const Record& opened, co
     return replaced;
   } else if constexpr (std::same_as<Value, std::tm>) {
     if (IsSameTime(value, before)) value = now;
+    const bool is_replaced = !IsSameTime(now, before) && !IsSameTime(now, value);
+    if (is_replaced) return DescribeTime(now) + "\n";
   } else if constexpr (requires { value.image_path; }) {
     if (value.image_path == before.image_path) value.image_path = now.image_path;
   } else if constexpr (!RecordPointer<Value> && std::equality_comparable<Value>) {
@@ -75,6 +84,9 @@ std::string KeepField(const Field<Owner, Value>& field, const Record& opened, co
     if constexpr (std::same_as<Value, std::string>) {
       const bool is_replaced = !SaysTheSame(now, before) && !SaysTheSame(now, value);
       if (is_replaced && IsWritten(now)) return now + "\n";
+    } else if constexpr (std::same_as<Value, int32_t>) {
+      const bool is_replaced = now != before && now != value;
+      if (is_replaced && field.key == "price") return GetText(Text::Price, now) + "\n";
     }
   }
   return {};
@@ -97,8 +109,11 @@ std::string KeepField(const Person<Owner>&, const Record&, const Record&, Record
 template <class Record>
 std::string KeepChangesOfOthers(const Record& opened, const Record& current, Record& draft) {
   std::string replaced;
-  ForEachField<Record>(
-      [&](const auto& field) { replaced += KeepField(field, opened, current, draft); });
+  ForEachField<Record>([&](const auto& field) {
+    const std::string theirs = KeepField(field, opened, current, draft);
+    // A deadline moves along with the class, and is told once.
+    if (!("\n" + replaced).ends_with("\n" + theirs)) replaced += theirs;
+  });
   return replaced;
 }
 

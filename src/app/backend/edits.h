@@ -41,8 +41,8 @@ struct Opened : T {
 // what they have written themselves isn't taken for somebody else's, and they only hear of the new
 // call.
 //
-// When both have changed the same text, nothing is sent: the reply is kOutdated with the text of
-// the others, which ExplainFailure tells. Saving again replaces it.
+// When both have changed the same text, time or price, nothing is sent: the reply is kOutdated with
+// that of the others, which ExplainFailure tells. Saving again replaces it.
 CallHandle SaveChanges(Opened<Channel>& opened, const Channel& draft);
 CallHandle SaveChanges(Opened<Schedule>& opened, const Schedule& draft);
 CallHandle SaveChanges(Opened<VoteEvent>& opened, const VoteEvent& draft);

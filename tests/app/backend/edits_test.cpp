@@ -10,9 +10,13 @@
 
 #include "app/backend/outbox.h"
 #include "app/backend/refusals.h"
+#include "kit/base/date_time.h"
 #include "kit/base/documents/json.h"
+#include "kit/base/files/file_system.h"
 #include "kit/base/string_list.h"
+#include "kit/base/text_table.h"
 #include "tests/app/backend/store_fixture.h"
+#include "tests/support/paths.h"
 
 namespace quorli {
 namespace {
@@ -253,6 +257,60 @@ TEST_F(StoreTest, NobodyReplacesTheWordsOfOthersWithoutKnowing) {
   EXPECT_FALSE(save("theirs, later"));
   EXPECT_EQ(told, "theirs, later\n");
   EXPECT_TRUE(save("theirs, later"));
+}
+
+// Who moves a class means it as much as a text. They have read what the others have chosen, and
+// save it again.
+TEST_F(StoreTest, NobodyReplacesTheDecisionsOfOthersWithoutKnowing) {
+  const auto at = [](const char* time) {
+    std::tm moment{};
+    ReadDateTime(time, &moment);
+    return moment;
+  };
+  const auto lesson = Open<Schedule>(
+      R"({"id":"s","name":"a","price":"199","start_time":"2024/3/5 9:0:0","book_time":"2024/3/5 9:0:0"})");
+  const auto vote = Open<VoteEvent>(
+      R"({"id":"v","name":"a","expired_time":"2024/3/5 9:0:0","options":[{"text":"a"}]})");
+  const Edit decisions[] = {
+      {"submitSchedule",
+       Save(lesson, [&](Schedule& mine) { mine.start_time = mine.book_time = at("2024/3/6 9:0"); }),
+       "getSchedule",
+       R"("schedule":{"id":"s","name":"a","price":"199","start_time":"2024/3/5 20:30:0",
+                      "book_time":"2024/3/5 20:30:0"})",
+       "2024年3月5日 下午8:30\n"},
+      {"submitSchedule", Save(lesson, [](Schedule& mine) { mine.price = 300; }), "getSchedule",
+       R"("schedule":{"id":"s","name":"a","price":"250","start_time":"2024/3/5 20:30:0"})",
+       "250 元\n"},
+      {"submitVoteEvent",
+       Save(vote, [&](VoteEvent& mine) { mine.expired_time = at("2024/3/6 9:0"); }),
+       "getVoteEventList", R"("list":[{"id":"v","name":"a","options":[{"text":"a"}]}])",
+       "沒有期限\n"},
+      {"submitHashTag",
+       SaveIn(Open<HashTag>(R"({"id":"t","text":"a","seq":"1"})"),
+              [](HashTag& mine) { mine.seq = 4; }),
+       "getHashTagList", R"("list":[{"id":"t","text":"a","seq":"2"}])", ""},
+  };
+  const FileDirectoryScope texts(TextTableFile());
+  ASSERT_TRUE(LoadStringPresets());
+  SignIn();
+  store_->channels.ReadNode(Xml("<l><o><id>c</id></o></l>"));
+  for (const Edit& decision : decisions) {
+    std::string told;
+    decision.save(*store_).Then([&](const Reply& reply) {
+      const auto* const replaced = reply.Data<std::string>();
+      if (reply.Is(CommonRefusal::kOutdated) && replaced) told = *replaced;
+    });
+    server_.Answer(decision.fetch, decision.theirs);
+    DrainMainThreadWork();
+    EXPECT_EQ(told, decision.sent);
+    EXPECT_EQ(server_.FindNext(decision.call) == nullptr, !told.empty()) << decision.call;
+    if (told.empty()) continue;
+    decision.save(*store_);
+    server_.Answer(decision.fetch, decision.theirs);
+    EXPECT_TRUE(server_.FindNext(decision.call)) << decision.call;
+    server_.Answer(decision.call);
+  }
+  StringPresets().Clear();
 }
 
 // The first answer was lost. Meanwhile somebody else has changed the phone number.

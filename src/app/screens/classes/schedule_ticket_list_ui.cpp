@@ -32,7 +32,7 @@ TicketItem::TicketItem(RefPtr<Schedule> its_schedule, RefPtr<ScheduleTicket> its
     : schedule(std::move(its_schedule)), ticket(std::move(its_ticket)), name(schedule->name) {
   time_text = FormatScheduleMoment(schedule->start_time);
   const int price = ticket ? ticket->cost : schedule->price;
-  left_text = price > 0 ? GetText(Text::ClassPrice, price) : GetText(Text::Free);
+  left_text = price > 0 ? GetText(Text::Price, price) : GetText(Text::Free);
   if (!ticket) {
     const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(schedule->channel_id);
     channel_name = channel->name;

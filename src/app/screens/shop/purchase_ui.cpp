@@ -92,7 +92,7 @@ void PurchaseUI::SetChannel(RefPtr<Channel> channel, std::function<void()> apply
 
 void PurchaseUI::SetSchedule(RefPtr<Schedule> schedule) {
   schedule_ = std::move(schedule);
-  SetOffer(Mode::kSchedule, schedule_->name, GetText(Text::ClassPrice, schedule_->price));
+  SetOffer(Mode::kSchedule, schedule_->name, GetText(Text::Price, schedule_->price));
 }
 
 void PurchaseUI::SetProduct(const ProductPreset& product, RefPtr<Channel> channel) {

@@ -66,7 +66,7 @@ void ScheduleEditUI::ShowClass(const Schedule& schedule) {
   SetLabel("ThemeLabel", schedule.theme);
   SetLabel("DeadlineLabel", DescribeDeadline(schedule));
   SetLabel("PriceLabel",
-           schedule.price > 0 ? GetText(Text::ClassPrice, schedule.price) : GetText(Text::Free));
+           schedule.price > 0 ? GetText(Text::Price, schedule.price) : GetText(Text::Free));
   // Managers see what is for sale, and others what they have.
   const RefPtr<ScheduleTicket> ticket = GetGameCenter()->FindScheduleTicket(&schedule);
   const int32_t days =
