@@ -19,7 +19,8 @@ CREATE TABLE IF NOT EXISTS vote_event (
   start_time INTEGER NOT NULL DEFAULT 0,
   end_time INTEGER NOT NULL DEFAULT 0,
   multi_vote INTEGER NOT NULL DEFAULT 0,
-  notif_status INTEGER NOT NULL DEFAULT 0
+  notif_status INTEGER NOT NULL DEFAULT 0,
+  edition INTEGER NOT NULL DEFAULT 0  -- of the question and its options
 ) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS vote_option (
   id TEXT PRIMARY KEY,
@@ -105,8 +106,10 @@ void SubmitVote(Call& call) {
           call.FindTexts("SELECT text FROM vote_option WHERE event_id = :event_sn ORDER BY seq");
   Call::Require(!sets_options || !is_answered, kVoteIsAnswered);
   if (sets_options) SetOptions(call, options);
+  call.Set("_has_new_options", sets_options ? "1" : "0");
   call.Change(
-      "UPDATE vote_event SET name = :name, expired_time = parse_time(:expired_time), "
+      "UPDATE vote_event SET edition = edition + (name <> :name OR @_has_new_options), "
+      "name = :name, expired_time = parse_time(:expired_time), "
       "start_time = parse_time(:start_time), end_time = parse_time(:end_time), "
       "multi_vote = @multi_vote <> 0, notif_status = @notif_status <> 0 WHERE id = :event_sn");
   call.AnswerRecord<VoteEvent>("event", "SELECT * FROM my_vote WHERE id = :event_sn", kVoteLists);
@@ -116,6 +119,11 @@ void Vote(Call& call) {
   Call::Require(call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
                          "AND (expired_time = 0 OR expired_time > unixepoch())"),
                 kVoteIsOver);
+  // Nobody votes for what they haven't seen. Older clients don't say what they have.
+  Call::Require(
+      call.Get("edition").empty() || call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn "
+                                              "AND edition = @edition"),
+      kOutdated);
   Call::Require(call.Get("option_sn2").empty() ||
                     call.Has("SELECT 1 FROM vote_event WHERE id = :event_sn AND multi_vote"),
                 kInvalid);

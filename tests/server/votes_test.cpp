@@ -73,5 +73,27 @@ TEST_F(Votes, AVoteIsForEverybodyInTheCommunityAndKeepsWhatOthersHaveAnswered) {
   EXPECT_EQ(StateOf(ask(id, "吃披薩好嗎？")), 1) << "it may end at another time";
 }
 
+TEST_F(Votes, NobodyVotesForAQuestionThatTheyHaveNotSeen) {
+  const auto ask = [&](const std::string& id, const char* name, const char* end) {
+    return owner.Call("submitVoteEvent", {{"channel_sn", channel},
+                                          {"event_sn", id},
+                                          {"name", name},
+                                          {"expired_time", end},
+                                          {"option1", "好"}});
+  };
+  const DocNode made = ask("", "週六爬山？", "");
+  const std::string id = TextAt(made, "event/id");
+  const auto vote = [&](const TestClient& client, const DocNode& seen) {
+    return StateOf(client.Call("vote", {{"event_sn", id},
+                                        {"edition", TextAt(seen, "event/edition")},
+                                        {"option_sn1", TextAt(made, "event/options/id")}}));
+  };
+  const DocNode corrected = ask(id, "週日爬山？", "");
+  EXPECT_EQ(vote(guest, made), 13);
+  ask(id, "週日爬山？", "2090/1/1 0:0:0");
+  EXPECT_EQ(vote(guest, corrected), 1) << "only the deadline has moved";
+  EXPECT_EQ(vote(owner, DocNode("older")), 1) << "who doesn't say what they have seen";
+}
+
 }  // namespace
 }  // namespace quorli

@@ -46,7 +46,8 @@ CallHandle submitVoteEvent(GameCenter& store, const VoteEvent& draft) {
 
 CallHandle vote(GameCenter& store, const VoteEvent& vote,
                 const std::vector<RefPtr<VoteOption>>& options) {
-  ApiParams params{{"channel_sn", vote.channel_id}, {"event_sn", vote.id}};
+  ApiParams params{
+      {"channel_sn", vote.channel_id}, {"event_sn", vote.id}, {"edition", vote.edition}};
   for (size_t i = 0; i < options.size(); ++i) {
     params.emplace_back("option_sn" + std::to_string(i + 1), options[i]->id);
   }

@@ -97,6 +97,7 @@ class VoteEvent : public Record<VoteEvent> {
   std::tm end_time{};
   bool multi_vote = false;
   bool notif_status = false;
+  int32_t edition = 0;  // of the question and its options
   GCArray<VoteOption> options;
 };
 

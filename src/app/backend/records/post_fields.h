@@ -79,6 +79,7 @@ inline constexpr auto kFields<VoteEvent> = std::tuple{
     Field{"end_time", &VoteEvent::end_time, kSaved},
     Field{"multi_vote", &VoteEvent::multi_vote, kSaved},
     Field{"notif_status", &VoteEvent::notif_status, kSaved},
+    Field{"edition", &VoteEvent::edition, kSaved},
     Field{"options", &VoteEvent::options, kSaved},
 };
 

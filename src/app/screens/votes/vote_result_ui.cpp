@@ -6,6 +6,7 @@
 #include "app/backend/calls/vote_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/backend/refusals.h"
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
 #include "app/core/markup_links.h"
@@ -63,6 +64,7 @@ void VoteResultUI::SetVote(RefPtr<VoteEvent> vote) {
   chosen_row_ = kNoRow;
   channel_ = GetGameCenter()->channels.FindById(vote_->channel_id);
   ticked_.clear();
+  ticked_edition_ = vote_->edition;
 }
 
 std::optional<PageBars> VoteResultUI::GetBars() {
@@ -97,6 +99,11 @@ void VoteResultUI::Refresh() {
 }
 
 void VoteResultUI::Rebuild() {
+  const bool has_changed = std::exchange(ticked_edition_, vote_->edition) != vote_->edition;
+  if (has_changed && !ticked_.empty()) {
+    ticked_.clear();
+    ShowNotice(Text::VoteHasChanged);
+  }
   SetMarkup("DescHTML", EscapeHtml(vote_->name));
   Require<KW_Label>("OptionLabel")
       ->SetCaption(GetText(vote_->multi_vote ? Text::MultipleChoice : Text::SingleChoice));
@@ -187,6 +194,10 @@ void VoteResultUI::Submit() {
   Await(vote(*GetGameCenter(), *vote_, chosen), [this](const Reply& reply) {
     if (reply.ok()) return Tell(Text::Voted, [this] { SlideBack(DialogResult::kOk); });
     if (reply.Is(VoteRefusal::kEnded)) return Tell(Text::VoteIsOver);
+    if (reply.Is(CommonRefusal::kOutdated)) {
+      ticked_.clear();
+      return Tell(Text::VoteHasChanged);
+    }
     Tell(ExplainFailure(reply, Text::NotVoted));
   });
 }

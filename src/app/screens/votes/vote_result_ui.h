@@ -63,6 +63,7 @@ class VoteResultUI final : public CustomUI {
   static constexpr int kNoRow = -1;
   int chosen_row_ = kNoRow;       // with the keys
   std::set<std::string> ticked_;  // ids of options, so that ticks outlast a refresh
+  int32_t ticked_edition_ = 0;    // of the question that they answer
   bool needs_refresh_ = false;
 };
 

@@ -250,7 +250,7 @@ const CallCase kCalls[] = {
   {"removeTopic", CALL(removeTopic(store, r.topic)), "uid otp topic_sn=t1 channel_sn=c1 root_sn= chsm sig", kRemoveTopicAnswered, kBusyCall},
   // Votes.
   {"submitVoteEvent", CALL(submitVoteEvent(store, r.vote)), "uid otp channel_sn=c1 event_sn=v1 name=Vote expired_time=2024/3/5 9:5:3 start_time= end_time= multi_vote=0 notif_status=0 option1=Yes option2=No chsm sig", kSubmitVoteEventAnswered, kBusyCall},
-  {"vote", CALL(vote(store, r.vote, r.vote.options.Snapshot())), "uid otp channel_sn=c1 event_sn=v1 option_sn1=oYes option_sn2=oNo chsm sig", kVoteAnswered, kBusyCall},
+  {"vote", CALL(vote(store, r.vote, r.vote.options.Snapshot())), "uid otp channel_sn=c1 event_sn=v1 edition=0 option_sn1=oYes option_sn2=oNo chsm sig", kVoteAnswered, kBusyCall},
   {"getVoteEventList", CALL(getVoteEventList(store, nullptr, "v1", 1)), "uid otp channel_sn= event_sn=v1 max_events=1 chsm sig", kVoteEventListAnswered},
   {"getVoteResultList", CALL(getVoteResultList(store, r.vote, 50, "")), "uid otp event_sn=v1 first_uid= max_count=50 chsm sig", kVoteResultListAnswered},
   // Kept items and media.

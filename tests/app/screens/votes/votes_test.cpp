@@ -1,6 +1,7 @@
 #include "texts/votes.h"
 
 #include "app/backend/records/member_markup.h"
+#include "app/core/overlays/notice_ui.h"
 #include "app/screens/channels/options/message_search.h"
 #include "app/screens/chat/messages/chat_quote.h"
 #include "app/screens/chat/messages/message_list.h"
@@ -261,6 +262,29 @@ TEST_F(VotesTest, ASingleTickMovesAndOutlastsARefresh) {
   EXPECT_EQ(Sent("vote", "option_sn2"), "none");
   Answer("vote", R"("state":6)");
   EXPECT_EQ(ReadMessage(), GetText(Text::VoteIsOver));
+}
+
+// Whether the page hears of it by itself, or from the server when it refuses the vote.
+TEST_F(VotesTest, TicksAreNotForAnotherQuestion) {
+  Open<NoticeUI>();
+  OpenVote();
+  const auto correct = [this](const char* edition) {
+    Answer("getVoteEventList", R"("list":[)" + VoteJson(edition) + "]");
+  };
+  Tick(0);
+  correct(R"("edition":1,)");
+  Do("see=" + GetText(Text::VoteHasChanged));
+  Do("click=SubmitButton");
+  EXPECT_FALSE(server_.Find("vote"));
+
+  Tick(1);
+  Do("click=SubmitButton");
+  EXPECT_EQ(Sent("vote", "edition"), "1");
+  Answer("vote", R"("state":13)");
+  EXPECT_EQ(ReadMessage(), GetText(Text::VoteHasChanged));
+  correct(R"("edition":2,)");
+  Do("click=SubmitButton");
+  EXPECT_FALSE(server_.FindNext("vote"));
 }
 
 TEST_F(VotesTest, SeveralTicksToggleAndTheBarsAreFetchedAfterVoting) {
