@@ -16,7 +16,8 @@ CREATE TABLE IF NOT EXISTS keep (
   content TEXT NOT NULL,
   size INTEGER NOT NULL,
   duration INTEGER NOT NULL,
-  channel_id TEXT NOT NULL
+  channel_id TEXT NOT NULL,
+  read_only INTEGER NOT NULL DEFAULT 0  -- the file isn't to be saved
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS keep_by_user ON keep (uid, id);
 
@@ -78,7 +79,8 @@ void AddKeep(Call& call) {
     call.Change(
         "INSERT INTO keep SELECT :_new_id, asker(), :_root, unixepoch(), type, text, image, "
         "content, size, duration, " +
-        std::string(is_chat ? "(SELECT channel_id FROM room WHERE id = room_id)" : "channel_id") +
+        std::string(is_chat ? "(SELECT channel_id FROM room WHERE id = room_id), 0"
+                            : "channel_id, NOT sharable") +
         " FROM " + source + " WHERE id = :_source");
     call.AnswerList<Keep>("keep", "SELECT * FROM my_keep WHERE id = :_new_id");
     if (call.Get("_root").empty()) call.Set("_root", call.Get("_new_id"));

@@ -439,8 +439,10 @@ void HttpServer::SendFile(const std::string& token, httplib::Response& response)
     response.status = 404;
     return;
   }
-  // Below this host, a member's picture could pass for one of its pages.
-  response.set_header("Content-Disposition", "attachment");
+  // Below this host, a member's picture could pass for one of its pages. A PDF can't, since
+  // browsers show it in a viewer of their own.
+  response.set_header("Content-Disposition",
+                      found->type == "application/pdf" ? "inline" : "attachment");
   response.set_header("X-Content-Type-Options", "nosniff");
   response.set_header("Cache-Control", "max-age=31536000, immutable");
   response.set_content_provider(

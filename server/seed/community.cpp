@@ -71,8 +71,8 @@ void GiveToNewcomer(SeedContext& context) {
            you)) {
     data.Change(
         "INSERT INTO keep SELECT :id, :you, '', c.create_time + 300, c.type, c.text, c.image, "
-        "c.content, c.size, c.duration, r.channel_id FROM chat c JOIN room r ON r.id = c.room_id "
-        "WHERE c.id = :chat",
+        "c.content, c.size, c.duration, r.channel_id, 0 FROM chat c "
+        "JOIN room r ON r.id = c.room_id WHERE c.id = :chat",
         {{"id", data.NewId()}, {"you", you.at("you")}, {"chat", chat}});
   }
   Notify(context.call, you.at("you"),

@@ -58,7 +58,7 @@ void KeepPost(SeedContext& context, const std::string& post) {
     const std::string id = context.data.NewId();
     context.data.Change(
         "INSERT INTO keep SELECT :id, :you, :root, create_time + 300, type, text, image, content, "
-        "size, duration, channel_id FROM post WHERE id = :part",
+        "size, duration, channel_id, NOT sharable FROM post WHERE id = :part",
         {{"id", id}, {"you", context.FindPerson(kYou)}, {"root", root}, {"part", part}});
     if (root.empty()) root = id;
   }

@@ -76,6 +76,18 @@ TEST_F(Files, NoneIsAPage) {
   EXPECT_EQ(result->get_header_value("X-Content-Type-Options"), "nosniff");
 }
 
+TEST_F(Files, OnlyAPdfIsShownByBrowsers) {
+  httplib::Client client = MakeHttpClient(server);
+  for (const char* name : {"x.pdf", "x.png", "x.txt", "x.mp4", "x.html", "x.svg", "pdf"}) {
+    const std::string address =
+        TextAt(Upload({{"image", "x", name, "application/pdf"}}), "content_url");
+    const auto result = client.Get(address.substr(address.find('/', 8)));
+    const bool is_pdf = result->get_header_value("Content-Type") == "application/pdf";
+    EXPECT_EQ(is_pdf, name == std::string("x.pdf")) << name;
+    EXPECT_EQ(result->get_header_value("Content-Disposition"), is_pdf ? "inline" : "attachment");
+  }
+}
+
 TEST_F(Files, ALargeFileComesWithItsTicket) {
   const DocNode answer = Upload({{"gcp_filename", "/home/me/旅行.mp4", "", ""}});
   const std::string ticket = TextAt(answer, "gcp_data/token");

@@ -41,6 +41,17 @@ TEST_F(Kept, WhatIsKeptStays) {
   EXPECT_EQ(guest.Call("getKeepList").Find("keep_list"), nullptr);
 }
 
+TEST_F(Kept, AFileThatIsNotToBeSavedSaysSo) {
+  const auto keep_post = [&](const char* sharable) {
+    const DocNode post =
+        owner.Call("sendPost", {{"channel_sn", channel}, {"text", "x"}, {"sharable", sharable}});
+    return TextAt(guest.Call("addKeep", {{"target_sn", TextAt(post, "post_info/id")}}),
+                  "keep/read_only");
+  };
+  EXPECT_EQ(keep_post("0"), "1");
+  EXPECT_EQ(keep_post("1"), "0");
+}
+
 TEST_F(Kept, MediaArePaidOnceWithCoins) {
   const DocNode list = guest.Call("queryMultiMediaList", {{"page", "1"}, {"pageSize", "20"}});
   for (const DocNode& media : list.children()) {

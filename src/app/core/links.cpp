@@ -40,10 +40,13 @@ std::optional<std::string_view> FindParam(std::string_view query, std::string_vi
   return std::nullopt;
 }
 
-bool OpenDocument(const std::string& address) {
+// The window can show a PDF, but not save it.
+bool OpenDocument(const std::string& address, bool may_save) {
   WebViewDialog& browser = WebViewDialog::GetInstance();
   const std::string viewer = RegistryKey().ReadText("document_viewer").value_or("");
-  if (viewer.empty()) return browser.OpenOutside(address);
+  if (viewer.empty()) {
+    return browser.OpenUrl(address, /*outside=*/may_save || GetExtension(address) != "pdf");
+  }
   g_document_page = viewer + UrlEncode(address);
   return browser.OpenUrl(g_document_page);
 }
@@ -65,9 +68,7 @@ bool OpenChannelLink(const std::string& address) {
   return true;
 }
 
-}  // namespace
-
-bool OpenLink(const std::string& address, bool outside) {
+bool Open(const std::string& address, bool outside, bool may_save) {
   if (OpenChannelLink(address)) return true;
   if (outside) return WebViewDialog::GetInstance().OpenOutside(address);
   g_is_paying = false;
@@ -76,13 +77,19 @@ bool OpenLink(const std::string& address, bool outside) {
     VideoPlayDialog::GetInstance().PlayMedia(address);
     return true;
   }
-  if (std::ranges::count(kDocuments, extension) > 0) return OpenDocument(address);
+  if (std::ranges::count(kDocuments, extension) > 0) return OpenDocument(address, may_save);
   g_document_page.clear();
   return WebViewDialog::GetInstance().OpenUrl(address);
 }
 
-bool OpenFile(const ContentData& file, bool outside) {
-  if (!OpenLink(file.content, outside)) return false;
+}  // namespace
+
+bool OpenLink(const std::string& address, bool outside) {
+  return Open(address, outside, /*may_save=*/true);
+}
+
+bool OpenFile(const ContentData& file, bool outside, bool may_save) {
+  if (!Open(file.content, outside, may_save)) return false;
   if (!outside) WebViewDialog::GetInstance().SetTitle(StripMarkup(file.text));
   return true;
 }

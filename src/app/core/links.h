@@ -10,8 +10,8 @@ class ContentData;
 // sounds in the player, documents and pages in the window, or with `outside` these in the system's
 // browser. False when it wasn't opened, as is anything but a web address.
 bool OpenLink(const std::string& address, bool outside = false);
-// Shown inside the window, it has its name as the title.
-bool OpenFile(const ContentData& file, bool outside);
+// Shown inside the window, it has its name as the title. So is a PDF that isn't to be saved.
+bool OpenFile(const ContentData& file, bool outside, bool may_save);
 // One that the server has named for an order.
 bool OpenPaymentPage(const std::string& address);
 

@@ -187,8 +187,24 @@ TEST_F(LinksTest, AFileInTheWindowIsCalledByItsName) {
   ContentData file;
   file.text = "Node.js 入門.pdf";
   file.content = "http://a.example/1";
-  EXPECT_TRUE(OpenFile(file, /*outside=*/false));
+  EXPECT_TRUE(OpenFile(file, /*outside=*/false, /*may_save=*/false));
   EXPECT_EQ(g_title, file.text);
+}
+
+// Browsers would save it.
+TEST_F(LinksTest, APdfThatIsNotToBeSavedStaysInTheWindow) {
+  const auto open = [](const char* address, bool may_save) {
+    ContentData file;
+    file.content = address;
+    EXPECT_TRUE(OpenFile(file, /*outside=*/false, may_save));
+    return std::exchange(g_opened, {}).at(0);
+  };
+  EXPECT_EQ(open("http://a/plan.PDF", false), "window http://a/plan.PDF");
+  EXPECT_EQ(open("http://a/plan.pdf", true), "browser http://a/plan.pdf");
+  EXPECT_EQ(open("http://a/plan.doc", false), "browser http://a/plan.doc");
+  setenv("QUORLI_DOCUMENT_VIEWER", "https://viewer.example?src=", 1);
+  EXPECT_EQ(open("http://a/plan.pdf", false),
+            "window https://viewer.example?src=http%3A%2F%2Fa%2Fplan.pdf");
 }
 
 }  // namespace

@@ -58,6 +58,7 @@ class Keep : public Record<Keep, ContentData> {
  public:
   std::string channel_id;
   std::string channel_name;
+  bool read_only = false;  // its file isn't to be saved
 };
 
 // Something to read, hear or watch that is paid for with coins.

@@ -47,6 +47,7 @@ inline constexpr auto kFields<Keep> = std::tuple{
     OwnPicture{"url", kSaved},
     Field{"channel_id", &Keep::channel_id, kSaved},
     Field{"channel_name", &Keep::channel_name, kSaved},
+    Field{"read_only", &Keep::read_only, kSaved},
 };
 
 template <>

@@ -24,6 +24,7 @@ struct KeptEntry {
   bool is_outsiders = false;  // the user isn't in its community
   bool is_bookmarked = false;
   bool opens_outside = false;
+  bool is_read_only = false;  // its file isn't to be saved
   std::vector<KeptEntry> parts = {};
 
   ContentType type() const { return record->type; }

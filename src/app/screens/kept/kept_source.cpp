@@ -29,7 +29,8 @@ KeptEntry MakeEntry(const RefPtr<Keep>& keep, const KeptSource&) {
           .channel_name = keep->channel_name,
           .markup = keep->text,
           .is_locked = !channel,
-          .is_outsiders = !channel};
+          .is_outsiders = !channel,
+          .is_read_only = keep->read_only};
 }
 
 KeptEntry MakeEntry(const RefPtr<Post>& post, const KeptSource&) {
@@ -42,7 +43,8 @@ KeptEntry MakeEntry(const RefPtr<Post>& post, const KeptSource&) {
                   .is_locked = !channel || IsLockedForUser(*post),
                   .is_outsiders = !channel,
                   .is_bookmarked = post->bookmarked,
-                  .opens_outside = post->sharable};
+                  .opens_outside = post->sharable,
+                  .is_read_only = !post->sharable};
   const RefPtr<HashTag> tag = channel ? channel->hashtag_list.FindById(post->tag_id) : nullptr;
   if (tag && post->type != ContentType::kFile) {  // a file's text is its name
     entry.markup +=
@@ -70,7 +72,8 @@ KeptEntry MakeEntry(const RefPtr<Material>& material, const KeptSource& source) 
   return {.record = material,
           .markup = material->text,
           .order = material->seq,
-          .opens_outside = source.schedule->material_sharable};
+          .opens_outside = source.schedule->material_sharable,
+          .is_read_only = !source.schedule->material_sharable};
 }
 
 template <typename Record>

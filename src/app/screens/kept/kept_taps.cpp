@@ -39,7 +39,7 @@ void KeptTaps::OnTap(const KeptCell& cell, const KeptHit& hit,
     Open(*hit.tile, shown);
   } else if (!hit.link.empty()) {
     if (entry.type() != ContentType::kFile) return FollowLink(entry, hit.link);
-    OpenFile(*entry.record, entry.opens_outside);
+    OpenFile(*entry.record, entry.opens_outside, !entry.is_read_only);
   }
 }
 
@@ -52,7 +52,7 @@ void KeptTaps::Open(const KeptEntry& entry, const std::vector<const KeptEntry*>&
   if (entry.type() == ContentType::kVideo) {
     VideoPlayDialog::GetInstance().PlayMedia(address);
   } else if (entry.type() == ContentType::kFile) {
-    OpenFile(*entry.record, entry.opens_outside);
+    OpenFile(*entry.record, entry.opens_outside, !entry.is_read_only);
   } else if (entry.type() != ContentType::kVoice) {
     return;
   } else if (IsPlaying(entry)) {

@@ -192,6 +192,18 @@ gboolean OnPrint(WebKitWebView*, WebKitPrintOperation*, gpointer) { return TRUE;
 // What a page wants to fill the screen with fills the page only.
 gboolean OnFullScreen(WebKitWebView*, gpointer) { return TRUE; }
 
+// WebKit's viewer for PDF files has buttons for saving, printing and drawing. None of them does
+// anything here.
+void HideIdleButtons(WebKitUserContentManager* content) {
+  constexpr const char* kViewer[] = {"webkit-pdfjs-viewer://pdfjs/*", nullptr};
+  WebKitUserStyleSheet* const style = webkit_user_style_sheet_new(
+      "#download, #print, #editorModeButtons, #secondaryOpenFile, #secondaryPrint,"
+      "#secondaryDownload, #viewBookmark, #viewBookmarkSeparator { display: none !important; }",
+      WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_STYLE_LEVEL_USER, kViewer, nullptr);
+  webkit_user_content_manager_add_style_sheet(content, style);
+  webkit_user_style_sheet_unref(style);
+}
+
 void OnMessage(WebKitUserContentManager*, WebKitJavascriptResult* result, gpointer on_message) {
   JSCValue* const value = webkit_javascript_result_get_js_value(result);
   // Some pages post objects, others write the JSON themselves.
@@ -226,6 +238,7 @@ WebPage::WebPage(WebKitWebContext* context)
   gtk_widget_show_all(layers_);
   // WebKit ends the program when a page is closed that goes on asking for a microphone.
   g_object_set(webkit_web_view_get_settings(view_), "enable-media-stream", FALSE, nullptr);
+  HideIdleButtons(webkit_web_view_get_user_content_manager(view_));
   g_signal_connect(view_, "decide-policy", G_CALLBACK(OnDecidePolicy), this);
   g_signal_connect(view_, "create", G_CALLBACK(OnNewWindow), nullptr);
   g_signal_connect(view_, "notify::title", G_CALLBACK(OnTitle), this);

@@ -35,9 +35,12 @@
   DO(webkit_response_policy_decision_is_mime_type_supported)      \
   DO(webkit_uri_request_get_uri)                                  \
   DO(webkit_user_content_manager_add_script)                      \
+  DO(webkit_user_content_manager_add_style_sheet)                 \
   DO(webkit_user_content_manager_register_script_message_handler) \
   DO(webkit_user_script_new)                                      \
   DO(webkit_user_script_unref)                                    \
+  DO(webkit_user_style_sheet_new)                                 \
+  DO(webkit_user_style_sheet_unref)                               \
   DO(webkit_web_context_allow_tls_certificate_for_host)           \
   DO(webkit_web_context_get_cookie_manager)                       \
   DO(webkit_web_context_new_with_website_data_manager)            \

@@ -15,6 +15,7 @@
 #include "tests/temporary_folder.h"
 #include "texts/chat.h"
 #include "texts/kept.h"
+#include "tools/viewer/sample_services.h"
 
 namespace quorli {
 namespace {
@@ -193,6 +194,19 @@ TEST_F(KeepListTest, ADocumentKeepsItsTitleWhenItIsBought) {
   Answer("queryMultiMediaList", R"("nimbra_list":[{"id":"m","type":5,"title":"Title","point":30,
       "is_unlock":1,"text":"notes.pdf"}])");
   for (const char* words : {"see=Title", "see=notes.pdf"}) Do(words);
+}
+
+TEST_F(KeepListTest, APdfThatIsNotToBeSavedStaysInTheWindow) {
+  BeMember();
+  SampleBrowser& browser = InstallSample<SampleBrowser>();
+  SlideTo(list_);
+  Answer("getKeepList", R"("keep_list":[
+      {"id":"9","channel_id":"7","type":5,"text":"a.pdf","content":"http://a/a.pdf","read_only":1},
+      {"id":"8","channel_id":"7","type":5,"text":"b.pdf","content":"http://a/b.pdf"}])");
+  for (const char* file : {"a.pdf", "b.pdf"}) Click(file);
+  EXPECT_EQ(browser.page, "http://a/a.pdf");
+  EXPECT_EQ(browser.outside, "http://a/b.pdf");
+  RemoveServices();
 }
 
 TEST_F(KeepListTest, ADraggedMaterialGoesBackWhenTheServerRefuses) {

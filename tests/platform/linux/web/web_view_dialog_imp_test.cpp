@@ -214,6 +214,25 @@ TEST_F(WebViewDialogTest, AskingForAPrinterStopsNobody) {
   EXPECT_TRUE(WaitForVisit("/printed"));
 }
 
+TEST_F(WebViewDialogTest, APdfIsShownWithoutButtonsThatDoNothing) {
+  site_.Add("/plan.pdf",
+            "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+            "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 4 0 R>>endobj\n"
+            "4 0 obj<</Length 27>>stream\n1 0 0 rg 0 0 300 300 re f \nendstream endobj\n"
+            "trailer<</Root 1 0 R>>\n%%EOF",
+            "application/pdf");
+  dialog_.OpenUrl(site_.Address("/plan.pdf"));
+  EXPECT_TRUE(session_.WaitUntil([this] { return Shows({255, 0, 0}); }));
+  // Where the viewer has them, left of its menu.
+  const Rect client = session_.form().GetClientRect();
+  const int y = client.top + 191;
+  const std::array<int, 3> empty = ReadScreen(client.right - 130, y);
+  for (int x = client.right - 130; x < client.right - 40; ++x) {
+    ASSERT_EQ(ReadScreen(x, y), empty) << client.right - x;
+  }
+}
+
 // Writes down what pages offer for saving.
 class OfferedFiles : public AppNotification {
  public:

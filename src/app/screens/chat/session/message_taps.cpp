@@ -33,7 +33,7 @@ bool MessageTaps::OnTap(const MessageHit& hit) {
   } else if (is_on_body && record->type == ContentType::kVideo) {
     VideoPlayDialog::GetInstance().PlayMedia(record->content);
   } else if (is_on_body && record->type == ContentType::kFile) {
-    OpenFile(*record, record.IsSharable());
+    OpenFile(*record, record.IsSharable(), record.IsSharable());
   } else {
     return false;
   }
@@ -52,7 +52,7 @@ bool MessageTaps::OnLink(MessageItem& item, const std::string& link) {
     return true;
   }
   const bool outside = item.record.IsSharable();
-  if (item.record->type == ContentType::kFile) return OpenFile(*item.record, outside);
+  if (item.record->type == ContentType::kFile) return OpenFile(*item.record, outside, outside);
   return IsWebAddress(link) && OpenLink(link, outside);
 }
 
