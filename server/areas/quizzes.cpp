@@ -17,7 +17,8 @@ CREATE TABLE IF NOT EXISTS quiz_announcement (
   title TEXT NOT NULL,
   title1 TEXT NOT NULL,
   img TEXT NOT NULL,
-  url TEXT NOT NULL DEFAULT ''
+  url TEXT NOT NULL DEFAULT '',
+  bank_id TEXT NOT NULL DEFAULT ''  -- where those who may answer it are led
 ) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS quiz_activity (
   id TEXT PRIMARY KEY,
@@ -347,7 +348,10 @@ constexpr CallEntry kCalls[] = {
     {"getQuizAnnouncementList", Caller::kAnyone, kPublic,
      [](Call& call) {
        call.AnswerList<QuizAnnouncement>("quizannouncement_list",
-                                         "SELECT * FROM quiz_announcement ORDER BY id DESC");
+                                         "SELECT id, title, title1, img, "
+                                         "iif(bank_id IN (SELECT id FROM my_bank), "
+                                         "'quiz:' || bank_id, url) AS url "
+                                         "FROM quiz_announcement ORDER BY id DESC");
      }},
     {"getQuizActivityList", Caller::kSession, kOwnData,
      [](Call& call) {

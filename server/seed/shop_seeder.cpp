@@ -59,11 +59,14 @@ void ShopSeeder::AddToShop(const Section& section) {
         "FROM ex_app",
         values);
   } else if (section.kind == "announcement") {
+    values.try_emplace("channel", "");
     values["page"] = context_.call.services.address + "api/channelInfo.do?id=";
     context_.AddFinalStep([this, values] {
       data_.Change(
-          "INSERT INTO quiz_announcement VALUES (:id, :title, :second, :picture, "
-          "(SELECT :page || id FROM channel WHERE name = :channel))",
+          "INSERT INTO quiz_announcement SELECT :id, :title, :second, :picture, "
+          "coalesce(:page || c.id, 'quiz:'), coalesce(b.id, '') FROM (SELECT 1) "
+          "LEFT JOIN channel c ON c.name = :channel "
+          "LEFT JOIN quiz_bank b ON b.type_id = c.id AND b.name = :title",
           values);
     });
   } else if (section.kind == "quiztype") {

@@ -116,6 +116,25 @@ TEST_F(Community, TheReadyAccountHasBlockedPeopleAndPeopleWhoWait) {
   EXPECT_THAT(TextsOf(island, "session_list", "unread_count"), Contains("4"));
 }
 
+// Those who may answer it; others to where they can join.
+TEST_F(Community, AnAnnouncementLeadsToItsQuiz) {
+  const auto get_links = [](const TestClient& client) {
+    return TextsOf(client.Call("getQuizAnnouncementList"), "quizannouncement_list", "url");
+  };
+  const std::string banks = "quiz:";
+  int banks_found = 0;
+  for (const std::string& link : get_links(you)) {
+    ASSERT_TRUE(link.starts_with(banks)) << link;
+    const std::string bank = link.substr(banks.size());
+    if (bank.empty()) continue;  // to the activities
+    ++banks_found;
+    EXPECT_EQ(StateOf(you.Call("getQuizList", {{"bank_id", bank}})), 1);
+  }
+  EXPECT_EQ(banks_found, 2);
+  EXPECT_THAT(get_links(TestClient::Register(server, "visitor@example.com")),
+              Contains(HasSubstr("channelInfo.do?id=")));
+}
+
 TEST_F(Community, ANewcomerIsInThreeChannelsAndGreeted) {
   const TestClient newcomer = TestClient::Register(server, "new@example.com");
   ChatConnection chat(server);

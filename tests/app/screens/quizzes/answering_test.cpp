@@ -314,5 +314,24 @@ TEST_F(AnsweringTest, AnnouncementsTurnByThemselvesAndWaitAfterASwipe) {
   EXPECT_EQ(Sent("getQuizBankList", "type_id"), "t1");
 }
 
+TEST_F(AnsweringTest, AnAnnouncementLeadsToItsQuiz) {
+  auto& types = MakeChild<QuizTypeUI>(page_);
+  types.SetMode(QuizTypeUI::Mode::kKnowledge);
+  Enter(types);
+  const auto follow = [this](const std::string& link) {
+    Answer("getQuizTypeList", R"("quiztype_list":[{"id":"t1","name":"Money"}])");
+    Answer("getQuizAnnouncementList",
+           R"("quizannouncement_list":[{"id":")" + link + R"(","url":")" + link + "\"}]");
+    Do("click=400,100");
+    stage_.Wait(1);
+  };
+  follow("quiz:b7");
+  EXPECT_EQ(Sent("getQuizList", "bank_id"), "b7");
+  Do("key=escape");
+  stage_.Wait(1);
+  follow("quiz:");
+  EXPECT_TRUE(server_.Find("getQuizActivityList"));
+}
+
 }  // namespace
 }  // namespace quorli

@@ -6,7 +6,6 @@
 
 #include "app/core/draw_control.h"
 #include "app/core/drawing.h"
-#include "app/core/links.h"
 #include "app/core/screen/custom_ui.h"
 #include "kit/ui/controls/button.h"
 #include "kit/ui/look.h"
@@ -62,8 +61,7 @@ void AnnouncementCarousel::OnRelease() {
   if (!pager_.IsHeld()) return;
   pager_.Release();
   seconds_to_turn_ = kSecondsAfterTouch;
-  const std::string& link = announcements_[pager_.page()]->url;
-  if (is_tap_ && !link.empty()) OpenLink(link, /*outside=*/true);
+  if (is_tap_) on_tap(*announcements_[pager_.page()]);
 }
 
 void AnnouncementCarousel::SetAnnouncements(std::vector<RefPtr<QuizAnnouncement>> announcements) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "app/backend/records/quiz.h"
@@ -13,7 +14,7 @@ class KW_Control;
 class KW_Label;
 
 // The announcements of the quiz section, one at a time. They turn by themselves, by a swipe and by
-// the wheel, and a tap opens the link. Made in BindControls.
+// the wheel, and a tap follows the link. Made in BindControls.
 class AnnouncementCarousel {
  public:
   explicit AnnouncementCarousel(CustomUI& screen);
@@ -22,6 +23,8 @@ class AnnouncementCarousel {
   void SetAnnouncements(std::vector<RefPtr<QuizAnnouncement>> announcements);
   int GetHeight() const;
   void MoveTo(int top);
+
+  std::function<void(const QuizAnnouncement&)> on_tap;
 
  private:
   void BindPointer();

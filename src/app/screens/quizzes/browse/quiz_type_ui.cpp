@@ -5,7 +5,9 @@
 #include "app/backend/calls/quiz_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
+#include "app/core/links.h"
 #include "app/screens/quizzes/browse/quiz_choose_ui.h"
+#include "app/screens/quizzes/thread/chat_quiz_ui.h"
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
@@ -23,6 +25,7 @@ constexpr int kStyles = 4;
 void QuizTypeUI::BindControls(ContextObjects& context) {
   CustomListUI::BindControls(context);
   carousel_.emplace(*this);
+  carousel_->on_tap = [this](const QuizAnnouncement& tapped) { OpenAnnounced(tapped); };
   card_ = RequireTemplate("CardPanel");
   arrangements_[0] = {RequireTemplate("LeftImage"), RequireTemplate<KW_Label>("RightNameLabel")};
   arrangements_[1] = {RequireTemplate("RightImage"), RequireTemplate<KW_Label>("LeftNameLabel")};
@@ -56,6 +59,22 @@ void QuizTypeUI::AddCard(std::string type_id, std::string name) {
   item.name = std::move(name);
   item.position = static_cast<int>(item_count()) - 1;
   if (item.position == 0) item.space_above = carousel_->GetHeight();
+}
+
+// To a quiz, as links in posts do, or without its id to the activities.
+void QuizTypeUI::OpenAnnounced(const QuizAnnouncement& announcement) {
+  constexpr std::string_view kQuiz = "quiz:";
+  const std::string& link = announcement.url;
+  if (!link.starts_with(kQuiz)) {
+    if (!link.empty()) OpenLink(link, /*outside=*/true);
+  } else if (link == kQuiz) {
+    banks_->ShowActivities();
+    SlideOutTo(*banks_);
+  } else {
+    quiz_->SetTitle(announcement.title);
+    quiz_->SetBank(link.substr(kQuiz.size()), ChatQuizUI::Mode::kBank);
+    SlideOutTo(*quiz_);
+  }
 }
 
 void QuizTypeUI::Update(float seconds) {

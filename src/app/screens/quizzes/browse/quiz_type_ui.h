@@ -8,6 +8,7 @@
 
 namespace quorli {
 
+class ChatQuizUI;
 class QuizChooseUI;
 
 struct QuizTypeItem : ItemInfo {
@@ -34,6 +35,7 @@ class QuizTypeUI final : public CustomListUI<QuizTypeItem> {
   void AddCard(std::string type_id, std::string name);
   void DrawItem(QuizTypeItem& item, const ItemPainter& painter) override;
   void OnItemClick(QuizTypeItem& item, int part) override;
+  void OpenAnnounced(const QuizAnnouncement& announcement);
 
   // The figure and the name change sides from card to card.
   struct Arrangement {
@@ -46,6 +48,7 @@ class QuizTypeUI final : public CustomListUI<QuizTypeItem> {
   Arrangement arrangements_[2] = {};
   std::optional<AnnouncementCarousel> carousel_;
   LazyScreen<QuizChooseUI> banks_{*this};
+  LazyScreen<ChatQuizUI> quiz_{*this};
 };
 
 }  // namespace quorli
