@@ -89,6 +89,8 @@ void NotifyBots(Work& work, BotEvent event);
 
 // Validates the fields that chats, posts, topics and materials have in common.
 void RequireContent(Call& call);
+// Says in a line what has been sent, for lists and notices: its words, or what kind of thing it is.
+std::string Summarize(int64_t type, const std::string& text);
 // Whoever got no answer may send a chat, post or material again days later, when the first answer
 // is forgotten. Then this answers with what the call has made. False when it hasn't made anything
 // yet.
@@ -171,13 +173,16 @@ struct Notice {
   std::string sender = {};
   std::string channel = {};
   std::string content = {};
-  // Or the place where it leads: "room ID", "question BANK ID" or "price".
+  // Or the place where it leads: "room ID", "topic ID", "question BANK ID" or "price".
   std::string redeem_code = {};
-  int64_t time = 0;          // now, unless it is given
-  std::string subject = {};  // the content, unless it is given
+  int64_t time = 0;                 // now, unless it is given
+  std::string subject = {};         // the content, unless it is given
+  bool is_for_all_senders = false;  // stands for what others have said about the subject, too
 };
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Work& work, const std::string& uid, const Notice& notice);
+// The user's programs ask for the notices again.
+void TellOfNotices(Work& work, const std::string& uid);
 // Tells somebody what the work's asker has decided about them in a channel.
 void NotifyOfDecision(Work& work, const std::string& channel, const std::string& uid,
                       const std::string& decision);

@@ -545,19 +545,18 @@ constexpr CallEntry kCalls[] = {
      }},
 };
 
-// What the list of rooms shows of a chat.
-std::string DisplayText(const NewChat& chat) {
+}  // namespace
+
+std::string Summarize(int64_t type, const std::string& text) {
   constexpr const char* kKinds[] = {"",       "",       "[圖片]", "[語音]", "[影片]",
                                     "[檔案]", "[投票]", "[動圖]", ""};
-  const bool is_vote = !FindVoteId(chat.text).empty();
-  const std::string kind = kKinds[is_vote ? kVote : std::clamp<int>(chat.type, kText, kCaption)];
+  const bool is_vote = !FindVoteId(text).empty();
+  const std::string kind = kKinds[is_vote ? kVote : std::clamp<int64_t>(type, kText, kCaption)];
   // The question of a vote stands in its first line.
-  const size_t end = is_vote ? chat.text.find("<br>") : chat.text.npos;
-  const std::string text = ToPlainText(chat.text.substr(0, end), 300);
-  return kind.empty() || text.empty() ? kind + text : kind + " " + text;
+  const std::string words =
+      ToPlainText(text.substr(0, is_vote ? text.find("<br>") : text.npos), 300);
+  return kind.empty() || words.empty() ? kind + words : kind + " " + words;
 }
-
-}  // namespace
 
 std::string OpenRoom(Database& database, const NewRoom& room) {
   const std::string id = room.id.empty() ? database.NewId() : room.id;
@@ -594,7 +593,7 @@ std::string AddChat(Database& database, const NewChat& chat) {
        {"content", chat.content},
        {"size", std::to_string(chat.size)},
        {"duration", std::to_string(chat.duration)},
-       {"display_text", DisplayText(chat)},
+       {"display_text", Summarize(chat.type, chat.text)},
        {"root", chat.root},
        {"reply_post", chat.reply_post},
        {"reply_chat", chat.reply_chat},

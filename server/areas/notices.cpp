@@ -31,6 +31,7 @@ constexpr char kViews[] = R"sql(
 CREATE TEMP VIEW notice_subject AS
 SELECT id FROM chat WHERE NOT hidden
 UNION ALL SELECT id FROM post
+UNION ALL SELECT id FROM topic
 UNION ALL SELECT id FROM schedule
 UNION ALL SELECT id FROM channel WHERE review_status = 1;
 
@@ -91,6 +92,7 @@ void Notify(Work& work, const std::string& uid, const Notice& notice) {
                       {"channel", notice.channel},
                       {"content", notice.content},
                       {"subject", subject},
+                      {"any_sender", notice.is_for_all_senders ? "1" : "0"},
                       {"code", notice.redeem_code},
                       {"time", std::to_string(notice.time)}};
   work.database.Change(
@@ -102,14 +104,16 @@ void Notify(Work& work, const std::string& uid, const Notice& notice) {
     work.database.Change("DELETE FROM notification WHERE id = :id", values);
     return;
   }
-  // It takes the place of one that is still unread, and that was announced already.
-  if (work.database.Change(
-          "DELETE FROM notification WHERE uid = :uid AND channel_id = :channel "
-          "AND sender_id = :sender AND type = @type AND subject = :subject AND status = 0 "
-          "AND id <> :id",
-          values)) {
-    return;
-  }
+  // It takes the place of one that is still unread.
+  work.database.Change(
+      "DELETE FROM notification WHERE uid = :uid AND channel_id = :channel "
+      "AND (sender_id = :sender OR @any_sender) AND type = @type AND subject = :subject "
+      "AND status = 0 AND id <> :id",
+      values);
+  TellOfNotices(work, uid);
+}
+
+void TellOfNotices(Work& work, const std::string& uid) {
   work.after_commit.push_back(
       [&chat = work.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
 }

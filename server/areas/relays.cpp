@@ -189,6 +189,8 @@ std::optional<DocNode> Compose(const Composer& composer, RelayType type) {
       return composer.FindParts("mute", kMutedParts);
     case RelayType::kPosts:
       return composer.FindParts("posts", {&kChannelId, 1});
+    case RelayType::kTopics:
+      return composer.FindParts("topics", {&kChannelId, 1});
     case RelayType::kChatEffect:
       return composer.FindParts("chat_info", kEffectParts);
     case RelayType::kLiveStream:

@@ -1,5 +1,6 @@
 #include "app/backend/records/post_fields.h"
 #include "server/areas/areas.h"
+#include "server/plain_text.h"
 
 namespace quorli {
 namespace {
@@ -61,9 +62,16 @@ void GetTopics(Call& call) {
   call.AnswerList<Topic>(
       "topic_list", has_last ? "SELECT * FROM (" + statement + "DESC" + kLimit + ") ORDER BY id"
                              : statement + kLimit);
-  call.Change(
-      "INSERT OR IGNORE INTO bookmark SELECT id, asker() FROM topic "
-      "WHERE id = :root_topic_sn AND channel_id = :channel_sn");
+  // A program may also look on its own, while its user is elsewhere.
+  if (!call.GetFlag("is_unseen")) {
+    call.Change(
+        "INSERT OR IGNORE INTO bookmark SELECT id, asker() FROM topic "
+        "WHERE id = :root_topic_sn AND channel_id = :channel_sn");
+    if (call.Change("UPDATE notification SET status = 1 WHERE uid = asker() AND status = 0 "
+                    "AND redeem_code = 'topic ' || :root_topic_sn")) {
+      TellOfNotices(call, call.asker);
+    }
+  }
   // What they answer may have changed, too.
   call.AnswerRecord<Topic>(
       "info", "SELECT * FROM my_topic WHERE id = :root_topic_sn AND channel_id = :channel_sn");
@@ -75,13 +83,49 @@ void RequireAuthorOrManager(Call& call) {
                 ManagerOf(kTopic).Allows(call));
 }
 
+void TellOfTopics(Call& call, const std::string& channel) {
+  TellChannel(call, channel, call.asker, RelayType::kTopics, DocNode("topics"), call.Get("otp"));
+}
+
+// A reply is for the topic's author, and for those who have written there and want the channel's
+// notifications.
+void NotifyOfReply(Call& call) {
+  constexpr size_t kMostOfTopic = 45;  // bytes
+  const auto find = [&](const char* what) {
+    return call.FindText(std::string("SELECT ") + what + " FROM topic WHERE id = :root_sn");
+  };
+  const std::string topic = ToPlainText(find("text"), 2 * kMostOfTopic);
+  const std::string beginning = ToPlainText(find("text"), kMostOfTopic);
+  const Notice notice{
+      .type = NoticeType::kContent,
+      .text = "在" + call.FindText("SELECT quoted(name) FROM channel WHERE id = :channel_sn") +
+              "回覆" + QuoteName(beginning + (beginning < topic ? "…" : "")) + "：" +
+              Summarize(call.GetNumber("type"), call.Get("text")),
+      .sender = call.asker,
+      .channel = call.Get("channel_sn"),
+      .content = call.Get("topic_sn"),
+      .redeem_code = "topic " + call.Get("root_sn"),
+      .subject = call.Get("root_sn"),
+      .is_for_all_senders = true};
+  for (const std::string& uid : call.FindTexts(
+           "SELECT m.uid FROM topic t JOIN standing st USING (channel_id) "
+           "JOIN member m ON m.channel_id = st.channel_id AND m.uid = st.uid "
+           "WHERE t.id = :root_sn AND st.may_read AND m.uid <> asker() AND (m.uid = t.sender "
+           "OR (m.notif_status AND EXISTS (SELECT 1 FROM topic WHERE root_id = t.id "
+           "AND sender = m.uid) AND NOT EXISTS (SELECT 1 FROM block WHERE uid = m.uid "
+           "AND target_uid = t.sender)))")) {
+    Notify(call, uid, notice);
+  }
+}
+
 void SendTopic(Call& call) {
   RequireContent(call);
   Call::Require(
       call.Get("root_sn").empty() || call.Has("SELECT 1 FROM topic WHERE id = :root_sn "
                                               "AND channel_id = :channel_sn AND root_id = ''"),
       kNotFound);
-  if (call.Get("topic_sn").empty()) {
+  const bool is_new = call.Get("topic_sn").empty();
+  if (is_new) {
     call.SetMade("topic_sn", call.NewId());
     call.Change(
         "INSERT INTO topic (id, channel_id, root_id, sender, create_time) "
@@ -101,11 +145,19 @@ void SendTopic(Call& call) {
                             "WHERE id = :topic_sn AND channel_id = :channel_sn"),
                 kNotFound);
   call.AnswerRecord<Topic>("info", "SELECT * FROM my_topic WHERE id = :topic_sn");
+  TellOfTopics(call, call.Get("channel_sn"));
+  if (is_new && !call.Get("root_sn").empty()) NotifyOfReply(call);
 }
 
 // It takes its replies along.
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
+  TellOfTopics(call, call.FindText("SELECT channel_id FROM topic WHERE id = :topic_sn"));
+  for (const std::string& uid : call.FindTexts(
+           "SELECT DISTINCT n.uid FROM topic t JOIN notification n ON n.content_id = t.id "
+           "WHERE :topic_sn IN (t.id, t.root_id)")) {
+    TellOfNotices(call, uid);
+  }
   call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
 }
 

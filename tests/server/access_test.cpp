@@ -417,7 +417,7 @@ class WhoMayNotSpeak : public AccessRules {
     ASSERT_TRUE(connection.LogIn(silent));
     std::string body = "<chat><id>" + own_chat + "</id><method>6</method><emoji_id>1</emoji_id>";
     for (const auto& [field, id] : ids) body += "<" + field + ">" + id + "</" + field + ">";
-    for (int type = 0; type <= static_cast<int>(RelayType::kPosts); ++type) {
+    for (int type = 0; type <= static_cast<int>(RelayType::kTopics); ++type) {
       if (exceptions.contains(type)) continue;
       SCOPED_TRACE(type);
       connection.Say(room, type, body + "</chat>");

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "messenger/relay_type.h"
 #include "tests/server/channel_fixture.h"
 
 namespace quorli {
@@ -46,6 +47,108 @@ TEST_F(Topics, TopicsHaveReplies) {
   EXPECT_THAT(get_marks(guest), ElementsAre("1"));
   owner.Call("blockUser", {{"target_uid", guest.uid}});
   EXPECT_THAT(list(owner, "", "id"), ElementsAre(second, first)) << "else they couldn't remove it";
+}
+
+// The guest asks, the owner and a third member answer.
+class TopicNotices : public Topics {
+ protected:
+  TopicNotices() {
+    stranger.Call("joinChannel", {{"channel_sn", channel}});
+    topic = Send(guest, "誰有空去看劍潭古寺旁邊新開的那家書店？", "");
+  }
+
+  std::string Send(const TestClient& client, const std::string& text, const std::string& root) {
+    return TextAt(
+        client.Call("sendTopic", {{"channel_sn", channel}, {"text", text}, {"root_sn", root}}),
+        "info/id");
+  }
+  // What is new to them, without who says it and where.
+  std::vector<std::string> News(const TestClient& client) {
+    const DocNode notices = client.Call("getNotificationList");
+    const std::vector<std::string> texts = TextsOf(notices, "list", "text"),
+                                   states = TextsOf(notices, "list", "status");
+    std::vector<std::string> news;
+    for (size_t i = 0; i < texts.size(); ++i) {
+      constexpr std::string_view kColon = "：";
+      const size_t end = texts[i].rfind(kColon);
+      if (states[i] == "0") news.push_back(texts[i].substr(end + kColon.size()));
+    }
+    return news;
+  }
+
+  std::string topic;
+};
+
+TEST_F(TopicNotices, AnAnswerIsForTheAuthorAndForWhoeverHasAnswered) {
+  const std::string first = Send(owner, "我有", topic);
+  const DocNode notices = guest.Call("getNotificationList");
+  EXPECT_EQ(TextAt(notices, "list/name"), "owner");
+  EXPECT_EQ(TextAt(notices, "list/text"),
+            "在「讀書小島」回覆「誰有空去看劍潭古寺旁邊新開的那…」：我有");
+  EXPECT_EQ(TextAt(notices, "list/redeem_code"), "topic " + topic);
+  EXPECT_EQ(TextAt(notices, "list/content_id"), first);
+  EXPECT_THAT(News(owner), IsEmpty());
+  EXPECT_THAT(News(stranger), IsEmpty());
+
+  // The latest stands for all, whoever has said it.
+  Send(stranger, "我也有", topic);
+  EXPECT_THAT(News(guest), ElementsAre("我也有"));
+  EXPECT_THAT(News(owner), ElementsAre("我也有"));
+  Send(guest, "那就三點", topic);
+  EXPECT_THAT(News(guest), ElementsAre("我也有"));
+  EXPECT_THAT(News(owner), ElementsAre("那就三點"));
+  EXPECT_THAT(News(stranger), ElementsAre("那就三點"));
+}
+
+TEST_F(TopicNotices, AreOnlyForThoseWhoMayReadAndWantThem) {
+  const std::string others = Send(owner, "週末聚餐？", "");
+  Send(guest, "好", others);
+  Send(stranger, "好啊", others);
+  const auto tell = [&](const TestClient& client, const char* call, const Fields& fields) {
+    EXPECT_EQ(StateOf(client.Call(call, fields)), 1) << call;
+  };
+  guest.Call("setNotificationStatus", {{"status", "2"}});
+  tell(guest, "setChannelNotifStatus", {{"channel_sn", channel}, {"is_on", "0"}});
+  Send(stranger, "幾點？", others);
+  Send(stranger, "我去", topic);
+  EXPECT_THAT(News(guest), ElementsAre("我去")) << "the author's own topic";
+  tell(guest, "blockUser", {{"target_uid", stranger.uid}});
+  Send(stranger, "喂", topic);
+  EXPECT_THAT(News(guest), IsEmpty());
+
+  stranger.Call("setNotificationStatus", {{"status", "2"}});
+  tell(stranger, "leaveChannel", {{"channel_sn", channel}});
+  Send(owner, "六點", others);
+  EXPECT_THAT(News(stranger), IsEmpty());
+}
+
+TEST_F(TopicNotices, GoWhenTheAnswerIsReadOrGone) {
+  ChatConnection guests(server);
+  ASSERT_TRUE(guests.LogIn(guest));
+  const auto hears_of = [&](RelayType type) { return guests.HearOf(static_cast<int>(type)); };
+  const auto read = [&](const char* is_unseen) {
+    guest.Call("getTopicList",
+               {{"channel_sn", channel}, {"root_topic_sn", topic}, {"is_unseen", is_unseen}});
+  };
+  for (const char* answer : {"我有", "我有兩個小時"}) {
+    Send(owner, answer, topic);
+    EXPECT_TRUE(hears_of(RelayType::kTopics));
+    EXPECT_TRUE(hears_of(RelayType::kNotification)) << "also when it takes another's place";
+  }
+  read("1");
+  EXPECT_THAT(News(guest), ElementsAre("我有兩個小時"));
+  EXPECT_EQ(TextAt(guest.Call("getTopicList", {{"channel_sn", channel}}), "topic_list/read"), "0");
+  read("");
+  EXPECT_TRUE(hears_of(RelayType::kNotification)) << "for their other computers";
+  EXPECT_THAT(News(guest), IsEmpty());
+
+  for (const bool removes_all : {false, true}) {
+    const std::string answer = Send(owner, "改天", topic);
+    EXPECT_TRUE(hears_of(RelayType::kNotification));
+    owner.Call("removeTopic", {{"topic_sn", removes_all ? topic : answer}});
+    EXPECT_TRUE(hears_of(RelayType::kNotification));
+    EXPECT_THAT(News(guest), IsEmpty());
+  }
 }
 
 TEST_F(Topics, AChangedTopicSaysSoAndStaysItsAuthors) {
