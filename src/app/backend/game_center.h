@@ -237,6 +237,7 @@ class GameCenter : public ApiClient {
   void ApplyChatEffect(const DocNode& body, const std::string& sender);
   void ApplyShared(const DocNode& body);
   void ApplyPosts(const DocNode& body);
+  void ApplyTopics(const DocNode& body);
 
   // Told to others, but perhaps never heard: nobody confirms a relay, and a dead line is noticed
   // late.

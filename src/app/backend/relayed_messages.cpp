@@ -71,6 +71,8 @@ void GameCenter::ApplyMessage(const BuddyChatMessage& message) {
       return ApplyShared(body);
     case RelayType::kPosts:
       return ApplyPosts(body);
+    case RelayType::kTopics:
+      return ApplyTopics(body);
     default:
       return;
   }
@@ -292,6 +294,12 @@ void GameCenter::ApplyPosts(const DocNode& body) {
   posts.is_outdated = true;
   const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
   if (channel) channel->post_list.is_outdated = true;
+}
+
+// Only the screens know which of them the user looks at.
+void GameCenter::ApplyTopics(const DocNode& body) {
+  const RefPtr<Channel> channel = channels.FindById(TextOf(body, "channel_sn"));
+  if (channel) PostServiceEvent(UIEventId::kTopicsChanged, 1, channel);
 }
 
 }  // namespace quorli

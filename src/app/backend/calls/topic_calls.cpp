@@ -34,7 +34,8 @@ void UpdateTopic(GameCenter& store, const std::string& root_id, const Answer& an
 
 }  // namespace
 
-CallHandle getTopicList(GameCenter& store, Channel& channel, Topic* root, const Page& page) {
+CallHandle getTopicList(GameCenter& store, Channel& channel, Topic* root, const Page& page,
+                        bool is_seen) {
   const bool keep = !page.first_id.empty() || !page.last_id.empty();
   GCArray<Topic>& list = root ? root->replies : channel.topics;
   return store.Fill(list,
@@ -43,7 +44,8 @@ CallHandle getTopicList(GameCenter& store, Channel& channel, Topic* root, const 
                      {"max_count", page.max_count},
                      ApiParam::IfAny("first_topic_sn", page.first_id),
                      ApiParam::IfAny("last_topic_sn", page.last_id),
-                     ApiParam::IfAny("root_topic_sn", root ? root->id : "")},
+                     ApiParam::IfAny("root_topic_sn", root ? root->id : ""),
+                     ApiParam::IfAny("is_unseen", is_seen ? "" : "1")},
                     [=, &list, owners = std::pair(RefPtr(&channel), RefPtr(root))](Answer& answer) {
                       list.MergeFromNode(answer.node, "topic_list", keep);
                       const DocNode* const now = answer.node.Find("info");

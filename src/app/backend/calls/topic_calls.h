@@ -11,8 +11,10 @@ namespace quorli {
 
 class GameCenter;
 
-// Topics of a channel's forum, or the replies to one of them.
-CallHandle getTopicList(GameCenter& store, Channel& channel, Topic* root, const Page& page);
+// Topics of a channel's forum, or the replies to one of them. These count as read, unless the user
+// doesn't see them yet.
+CallHandle getTopicList(GameCenter& store, Channel& channel, Topic* root, const Page& page,
+                        bool is_seen = true);
 CallHandle sendTopic(GameCenter& store, const Channel& channel, const Topic& draft);
 CallHandle likeTopic(GameCenter& store, const Topic& topic, int32_t like_type);
 CallHandle removeTopic(GameCenter& store, const Topic& topic);

@@ -6,8 +6,10 @@
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/calls/people_calls.h"
 #include "app/backend/calls/quiz_calls.h"
+#include "app/backend/calls/topic_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/item.h"
+#include "app/backend/records/post.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/menu_screens.h"
 #include "app/screens/channels/joining/search_channel_ui.h"
@@ -16,6 +18,7 @@
 #include "app/screens/quizzes/editor/quiz_response_list_ui.h"
 #include "app/screens/shop/purchase_ui.h"
 #include "app/screens/shop/subscribe_list_ui.h"
+#include "app/screens/topics/topic_content_ui.h"
 #include "kit/base/string_list.h"
 #include "texts/notifications.h"
 
@@ -41,7 +44,8 @@ ScreenText DescribeRefusal(const Reply& reply, bool redeem) {
   return ExplainFailure(reply, redeem ? Text::NotRedeemed : Text::CodeNotFound);
 }
 
-// Where it leads, unless that follows from its type: "room ID", "question BANK ID" or "price".
+// Where it leads, unless that follows from its type: "room ID", "topic ID", "question BANK ID" or
+// "price".
 std::vector<std::string> GetTarget(const Notification& notification) {
   std::vector<std::string> words = SplitText(notification.redeem_code, ' ');
   words.resize(3);
@@ -124,6 +128,8 @@ void NotificationActions::OpenContent(const Notification& notification,
   const std::vector<std::string> target = GetTarget(notification);
   if (target[0] == "room") {
     OpenRoom(notification, channel, GetGameCenter()->chat_sessions.FindById(target[1]));
+  } else if (target[0] == "topic") {
+    OpenTopic(notification, channel, target[1]);
   } else if (target[0] == "question") {
     OpenResponses(target[1], target[2]);
   } else if (target[0] == "price" && channel->NeedsPayment()) {
@@ -159,6 +165,26 @@ void NotificationActions::OpenRoom(const Notification& notification, const RefPt
   room.SetChatSession(session);
   room.ShowChat(notification.content_id, /*jump=*/true);
   screen_.SlideOutTo(room);
+}
+
+// One that isn't known yet is fetched alone.
+void NotificationActions::OpenTopic(const Notification& notification,
+                                    const RefPtr<Channel>& channel, const std::string& id) {
+  const auto open = [=, this, reply_id = notification.content_id] {
+    const RefPtr<Topic> topic = channel->topics.FindById(id);
+    if (!topic) return false;
+    topic_->SetTopic(channel, topic, reply_id);
+    screen_.SlideOutTo(*topic_);
+    return true;
+  };
+  if (open()) return;
+  const std::string just_behind = id + " ";
+  screen_.Await(
+      getTopicList(*GetGameCenter(), *channel, nullptr, {.first_id = id, .last_id = just_behind}),
+      [=, this](const Reply& reply) {
+        if (!reply.ok()) return screen_.ShowNotice(ExplainFailure(reply));
+        if (!open()) screen_.ShowNotice(Text::TopicIsGone);
+      });
 }
 
 // News about the channel itself names no post.

@@ -14,6 +14,7 @@ class PurchaseUI;
 class QuizResponseListUI;
 class ReviewJoinerUI;
 class SubscribeListUI;
+class TopicContentUI;
 
 // The room that somebody has named or quoted the user in. Null when the notification is about
 // something else, or the room is gone.
@@ -33,6 +34,8 @@ class NotificationActions {
   void OpenResponses(const std::string& bank_id, const std::string& quiz_id);
   void OpenRoom(const Notification& notification, const RefPtr<Channel>& channel,
                 const RefPtr<ChatSession>& session);
+  void OpenTopic(const Notification& notification, const RefPtr<Channel>& channel,
+                 const std::string& id);
   void OpenPost(const Notification& notification, const RefPtr<Channel>& channel);
   void Review(const RefPtr<Notification>& notification, const RefPtr<Channel>& channel);
   void OfferJoining(const Notification& notification);
@@ -44,6 +47,7 @@ class NotificationActions {
   std::map<SessionType, UIRef> rooms_;
   ClassDoor classes_{screen_};
   LazyScreen<BoardUI> board_{screen_};
+  LazyScreen<TopicContentUI> topic_{screen_};
   LazyScreen<ReviewJoinerUI> review_{screen_};
   LazyScreen<SubscribeListUI> subscriptions_{screen_};
   LazyScreen<QuizResponseListUI> responses_{screen_};

@@ -16,6 +16,7 @@
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/html/html_viewer.h"
 #include "kit/ui/look.h"
+#include "platform/main_window.h"
 #include "texts/chat.h"
 #include "texts/topics.h"
 
@@ -34,9 +35,10 @@ int GetPictureGap() { return CornerSize(kCardCorner); }
 
 }  // namespace
 
-void TopicContentUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic) {
+void TopicContentUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic, std::string reply_id) {
   channel_ = std::move(channel);
   topic_ = std::move(topic);
+  sought_id_ = std::move(reply_id);
   GetScrollCtrl().bar()->SetValue(0);
 }
 
@@ -52,6 +54,9 @@ void TopicContentUI::BindControls(ContextObjects& context) {
   SetSource([this] { return FetchReplies(); }, kSecondsBetweenTopics);
   Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered,
           UIEventId::kBlockedUserListAnswered});
+  Listen(UIEventId::kTopicsChanged, [this](const UIEvent& event) {
+    if (*event.Data<RefPtr<Channel>>() == channel_) AskServer();
+  });
 }
 
 std::optional<PageBars> TopicContentUI::GetBars() {
@@ -59,8 +64,31 @@ std::optional<PageBars> TopicContentUI::GetBars() {
                   {{OptionButton::kAction, [this] { WriteReply(); }, Text::Reply}}};
 }
 
+// What comes while the user is elsewhere is read when they are back.
+void TopicContentUI::Update(float seconds) {
+  CustomListUI::Update(seconds);
+  if (!has_read_ && IsSeen()) AskServer();
+  if (!sought_id_.empty()) ShowSoughtReply();
+}
+
+bool TopicContentUI::IsSeen() const {
+  const MainWindow* const window = GetMainWindow();
+  return IsEnabled() && (!window || (window->IsActive() && !window->IsCovered()));
+}
+
 CallHandle TopicContentUI::FetchReplies() {
-  return getTopicList(*GetGameCenter(), *channel_, topic_.get(), GetPageCovering(topic_->replies));
+  has_read_ = IsSeen();
+  Page page = GetPageCovering(topic_->replies);
+  if (!sought_id_.empty()) page.max_count += topic_->child_count;
+  return getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, has_read_);
+}
+
+void TopicContentUI::ShowSoughtReply() {
+  for (const TopicItem& item : items()) {
+    if (item.topic->id != sought_id_) continue;
+    GetScrollCtrl().bar()->SetValue(item.y);
+    return sought_id_.clear();
+  }
 }
 
 // --- Rows ---

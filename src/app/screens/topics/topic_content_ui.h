@@ -15,14 +15,18 @@ class EditTopicUI;
 // One topic with its replies.
 class TopicContentUI final : public CustomListUI<TopicItem> {
  public:
-  void SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic);
+  // With the id of a reply, the user is led to it.
+  void SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic, std::string reply_id = {});
 
   const char* GetClassName() const override { return "TopicContentUI"; }
   void BindControls(ContextObjects& context) override;
   std::optional<PageBars> GetBars() override;
+  void Update(float seconds) override;
 
  private:
+  bool IsSeen() const;
   CallHandle FetchReplies();
+  void ShowSoughtReply();
   void FillItems() override;
   bool RequestMore() override;
   int MeasureItem(ListItem& item) override;
@@ -43,6 +47,8 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
 
   RefPtr<Channel> channel_;
   RefPtr<Topic> topic_;
+  std::string sought_id_;           // of the reply to which the user is led
+  bool has_read_ = false;           // whether the server knows that they see the replies
   std::set<std::string> unfolded_;  // topics and replies by their id
   KW_HTMLViewer* topic_text_ = nullptr;
   KW_HTMLViewer* reply_text_ = nullptr;

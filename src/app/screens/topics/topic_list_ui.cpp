@@ -40,6 +40,9 @@ void TopicListUI::BindControls(ContextObjects& context) {
       kSecondsBetweenTopics);
   Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered,
           UIEventId::kBlockedUserListAnswered});
+  Listen(UIEventId::kTopicsChanged, [this](const UIEvent& event) {
+    if (*event.Data<RefPtr<Channel>>() == channel_) AskServer();
+  });
 }
 
 std::optional<PageBars> TopicListUI::GetBars() {

@@ -201,6 +201,7 @@ enum class UIEventId {
   kChatFxStarted = 215,
   kAnswerIsLate = 216,
   kTypingStarted = 217,
+  kTopicsChanged = 218,
 };
 
 }  // namespace quorli

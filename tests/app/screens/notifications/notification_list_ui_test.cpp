@@ -1,6 +1,7 @@
 #include "app/screens/notifications/notification_list_ui.h"
 
 #include "app/backend/calls/notification_calls.h"
+#include "app/backend/records/post.h"
 #include "platform/service.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "texts/notifications.h"
@@ -156,6 +157,35 @@ TEST_F(NotificationListTest, NewsLeadToWhatTheyAreAbout) {
   Settle();
   Click("Price");
   Do("see=99");
+}
+
+TEST_F(NotificationListTest, AnAnswerLeadsToItsPlaceInATopicThatIsNotKnownYet) {
+  Show(R"({"id":"1","type":1,"name":"Mei","channel_id":"7","content_id":"160",
+           "redeem_code":"topic 100"})");
+  const auto topic = [](int id, const std::string& members) {
+    return R"({"channel_id":"7","id":")" + std::to_string(id) + "\"," + members + "}";
+  };
+  Click("Mei");
+  EXPECT_EQ(Sent("getTopicList", "first_topic_sn"), "100");
+  Answer("getTopicList", R"("topic_list":[)" + topic(100, R"("child_count":70)") + "]");
+  Settle();
+  EXPECT_EQ(Sent("getTopicList", "root_topic_sn"), "100");
+  EXPECT_GE(std::stoi(Sent("getTopicList", "max_count")), 70);
+  std::string replies = topic(101, R"("root_id":"100")");
+  for (int id = 102; id <= 170; ++id) {
+    replies += "," + topic(id, R"("root_id":"100","text":"line )" + std::to_string(id) + "\"");
+  }
+  Answer("getTopicList", R"("topic_list":[)" + replies + "]");
+  Settle();
+  Do("see=line 160");
+
+  stage_.manager().PostEvent(UIEventId::kBackRequested);
+  Settle();
+  channel_->topics.Clear();
+  Click("Mei");
+  Answer("getTopicList", R"("topic_list":[])");
+  Settle();
+  EXPECT_TRUE(list_.IsVisible()) << "it is gone";
 }
 
 TEST_F(NotificationListTest, AsksOnceForWhatCameBeforeTheOldest) {

@@ -6,9 +6,11 @@
 #include "kit/graphics/bitmap_cache.h"
 #include "kit/graphics/image_file.h"
 #include "kit/ui/controls/scrollbar.h"
+#include "messenger/buddy_chat.h"
 #include "tests/app/screens/page_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/private_home.h"
+#include "tests/support/test_window.h"
 #include "texts/chat.h"
 #include "texts/common.h"
 
@@ -189,6 +191,34 @@ TEST_F(TopicsTest, AnOpenTopicShowsWhatOthersReply) {
   AnswerTopics(Json(101, R"("root_id":"100","text":"green")") + "," +
                Json(102, R"("root_id":"100","text":"black")"));
   EXPECT_TRUE(Sees("black"));
+}
+
+TEST_F(TopicsTest, WhatOthersWriteAppearsAtOnceAndIsReadWhenItIsSeen) {
+  TestWindow window;
+  BuddyChatMessage told;
+  told.type = RelayType::kTopics;
+  told.body = "<topics><channel_sn>7</channel_sn></topics>";
+  const auto hear = [&] {
+    store_.ApplyMessage(told);
+    stage_.Wait(0.1f);
+  };
+  AnswerTopics(Json(100));
+  hear();
+  AnswerTopics(Json(99, R"("text":"coffee")") + "," + Json(100));
+  EXPECT_TRUE(Sees("coffee"));
+  Click("tea");
+  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "(not sent)");
+  AnswerTopics("");
+  window.is_active = false;
+  hear();
+  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "1");
+  AnswerTopics(Json(101, R"("root_id":"100","text":"green")"));
+  EXPECT_TRUE(Sees("green"));
+  stage_.Wait(1);
+  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getTopicList")));
+  window.is_active = true;
+  stage_.Wait(0.1f);
+  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "(not sent)");
 }
 
 TEST_F(TopicsTest, NothingOfBlockedPeopleIsThere) {

@@ -92,6 +92,7 @@ void PostBoard::FollowNotifications() {
         const Channel* const channel = screen_.channel().get();
         return notification->id > last_notification_ &&
                notification->GetKind() == NotificationType::kContent &&
+               notification->redeem_code.empty() &&
                (!channel || notification->channel_id == channel->id);
       });
   if (has_news) Load(/*keeps_place=*/true);
