@@ -90,7 +90,7 @@ void TellOfTopics(Call& call, const std::string& channel) {
 // A reply is for the topic's author, and for those who have written there and want the channel's
 // notifications.
 void NotifyOfReply(Call& call) {
-  constexpr size_t kMostOfTopic = 45;  // bytes
+  constexpr size_t kMostOfTopic = 30;  // bytes
   const auto find = [&](const char* what) {
     return call.FindText(std::string("SELECT ") + what + " FROM topic WHERE id = :root_sn");
   };

@@ -84,7 +84,7 @@ TEST_F(TopicNotices, AnAnswerIsForTheAuthorAndForWhoeverHasAnswered) {
   const DocNode notices = guest.Call("getNotificationList");
   EXPECT_EQ(TextAt(notices, "list/name"), "owner");
   EXPECT_EQ(TextAt(notices, "list/text"),
-            "在「讀書小島」回覆「誰有空去看劍潭古寺旁邊新開的那…」：我有");
+            "在「讀書小島」回覆「誰有空去看劍潭古寺旁…」：我有");
   EXPECT_EQ(TextAt(notices, "list/redeem_code"), "topic " + topic);
   EXPECT_EQ(TextAt(notices, "list/content_id"), first);
   EXPECT_THAT(News(owner), IsEmpty());

@@ -39,6 +39,8 @@ void TopicContentUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic, std:
   channel_ = std::move(channel);
   topic_ = std::move(topic);
   sought_id_ = std::move(reply_id);
+  sought_at_.reset();
+  is_reading_ = true;
   GetScrollCtrl().bar()->SetValue(0);
 }
 
@@ -64,11 +66,13 @@ std::optional<PageBars> TopicContentUI::GetBars() {
                   {{OptionButton::kAction, [this] { WriteReply(); }, Text::Reply}}};
 }
 
-// What comes while the user is elsewhere is read when they are back.
+// Whoever opens a topic reads it. What comes later is read once it is in view.
 void TopicContentUI::Update(float seconds) {
   CustomListUI::Update(seconds);
-  if (!has_read_ && IsSeen()) AskServer();
   if (!sought_id_.empty()) ShowSoughtReply();
+  if (topic_->read || is_reading_ || !IsEndSeen()) return;
+  is_reading_ = true;
+  AskServer();
 }
 
 bool TopicContentUI::IsSeen() const {
@@ -76,19 +80,33 @@ bool TopicContentUI::IsSeen() const {
   return IsEnabled() && (!window || (window->IsActive() && !window->IsCovered()));
 }
 
-CallHandle TopicContentUI::FetchReplies() {
-  has_read_ = IsSeen();
-  Page page = GetPageCovering(topic_->replies);
-  if (!sought_id_.empty()) page.max_count += topic_->child_count;
-  return getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, has_read_);
+bool TopicContentUI::IsEndSeen() const {
+  if (!IsSeen() || item_count() == 0) return false;
+  const Rect last = list().GetPlace(*list().items().back());
+  const Rect& view = Require("BgPanel")->bounds();
+  return last.top + std::min(last.height(), view.height()) / 2 <= view.bottom;
 }
 
+CallHandle TopicContentUI::FetchReplies() {
+  const bool is_seen = std::exchange(is_reading_, false) && IsSeen();
+  topic_->read |= is_seen;
+  Page page = GetPageCovering(topic_->replies);
+  if (!sought_id_.empty()) page.max_count += topic_->child_count;
+  return getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, is_seen);
+}
+
+// It moves as long as pictures come. Once the user has moved on, it isn't sought any more.
 void TopicContentUI::ShowSoughtReply() {
+  KW_Scrollbar& bar = *GetScrollCtrl().bar();
+  const bool has_moved_on = sought_at_ && bar.value() != *sought_at_;
+  bool awaits_pictures = false;
   for (const TopicItem& item : items()) {
-    if (item.topic->id != sought_id_) continue;
-    GetScrollCtrl().bar()->SetValue(item.y);
-    return sought_id_.clear();
+    awaits_pictures |= item.HasPicture() && !item.GetPicture();
+    if (item.topic->id != sought_id_ || has_moved_on) continue;
+    bar.SetValue(item.y);
+    sought_at_ = bar.value();
   }
+  if (has_moved_on || (sought_at_ && !awaits_pictures)) sought_id_.clear();
 }
 
 // --- Rows ---

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <set>
 #include <string>
 
@@ -17,6 +18,7 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
  public:
   // With the id of a reply, the user is led to it.
   void SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic, std::string reply_id = {});
+  const RefPtr<Topic>& topic() const { return topic_; }
 
   const char* GetClassName() const override { return "TopicContentUI"; }
   void BindControls(ContextObjects& context) override;
@@ -25,6 +27,7 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
 
  private:
   bool IsSeen() const;
+  bool IsEndSeen() const;
   CallHandle FetchReplies();
   void ShowSoughtReply();
   void FillItems() override;
@@ -48,7 +51,8 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
   RefPtr<Channel> channel_;
   RefPtr<Topic> topic_;
   std::string sought_id_;           // of the reply to which the user is led
-  bool has_read_ = false;           // whether the server knows that they see the replies
+  std::optional<int> sought_at_;    // how far the list was scrolled to show it
+  bool is_reading_ = false;         // whether what the next answer brings counts as read
   std::set<std::string> unfolded_;  // topics and replies by their id
   KW_HTMLViewer* topic_text_ = nullptr;
   KW_HTMLViewer* reply_text_ = nullptr;

@@ -208,17 +208,35 @@ TEST_F(TopicsTest, WhatOthersWriteAppearsAtOnceAndIsReadWhenItIsSeen) {
   EXPECT_TRUE(Sees("coffee"));
   Click("tea");
   EXPECT_EQ(Sent("getTopicList", "is_unseen"), "(not sent)");
-  AnswerTopics("");
+  std::string replies = Json(101, R"("root_id":"100","text":"green")");
+  AnswerTopics(replies);
+
+  // The user is elsewhere, or further up.
+  const auto expect_reading = [&](bool is_reading) {
+    stage_.Wait(1);
+    EXPECT_EQ(std::ranges::count(server_.waiting(), "getTopicList"), is_reading);
+    if (!is_reading) return;
+    EXPECT_EQ(Sent("getTopicList", "is_unseen"), "(not sent)");
+    Answer("getTopicList", R"("info":{"read":1},"topic_list":[)" + replies + "]");
+  };
+  const auto answer_unseen = [&] {
+    hear();
+    EXPECT_EQ(Sent("getTopicList", "is_unseen"), "1");
+    Answer("getTopicList", R"("info":{"read":0},"topic_list":[)" + replies + "]");
+  };
   window.is_active = false;
-  hear();
-  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "1");
-  AnswerTopics(Json(101, R"("root_id":"100","text":"green")"));
-  EXPECT_TRUE(Sees("green"));
-  stage_.Wait(1);
-  EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getTopicList")));
+  replies += "," + Json(102, R"("root_id":"100","text":"black")");
+  answer_unseen();
+  EXPECT_TRUE(Sees("black"));
+  expect_reading(false);
   window.is_active = true;
-  stage_.Wait(0.1f);
-  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "(not sent)");
+  expect_reading(true);
+  for (int id = 103; id < 120; ++id) replies += "," + Json(id, R"("root_id":"100","text":"red")");
+  answer_unseen();
+  expect_reading(false);
+  static_cast<TopicContentUI&>(*stage_.manager().FindUI("TopicContentUI")).ScrollToEnd();
+  expect_reading(true);
+  expect_reading(false);
 }
 
 TEST_F(TopicsTest, NothingOfBlockedPeopleIsThere) {
