@@ -32,6 +32,7 @@ CREATE TABLE IF NOT EXISTS seat (
   last_read_seq INTEGER NOT NULL DEFAULT 0,
   is_pinned INTEGER NOT NULL DEFAULT 0,
   is_hidden INTEGER NOT NULL DEFAULT 0,
+  was_in_class INTEGER NOT NULL DEFAULT 0,  -- before it ended
   PRIMARY KEY (room_id, uid)
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS seat_by_progress ON seat (room_id, last_read_seq);
@@ -90,8 +91,8 @@ CREATE TABLE IF NOT EXISTS chat_effect (
 
 constexpr char kViews[] = R"sql(
 -- The members of each room. "may_read" is whether the member may also read its chats: only
--- the channel's own room has to be paid for with the channel. When a class is over, nobody would see
--- any more what is said in its room.
+-- the channel's own room has to be paid for with the channel. When a class is over, members only
+-- read in its room.
 CREATE TEMP VIEW room_member AS
 SELECT r.id AS room_id, st.uid, st.manages, st.may_read OR r.type <> 0 AS may_read,
   st.manages OR (st.speaks AND NOT r.is_muted AND NOT EXISTS (
@@ -129,7 +130,8 @@ LEFT JOIN channel_person p ON p.channel_id = r.channel_id
 LEFT JOIN schedule s ON s.id = r.schedule_id;
 
 -- A member's own chats, removed ones, those of blocked people and what was said before the member
--- joined aren't unread. The parts of a chat, such as its further pictures, count with it.
+-- joined aren't unread. The parts of a chat, such as its further pictures, count with it. What was
+-- said in a class that has ended is only unread for those who have been there.
 CREATE TEMP VIEW my_room AS
 SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.last_chat_seq,
   r.last_chat_time, r.is_muted, iif(m.may_read, r.last_chat_text, '') AS last_chat_text,
@@ -154,7 +156,10 @@ LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker()
 LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coalesce((
   SELECT id FROM chat WHERE room_id = r.id AND create_time < (
     SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = asker())
-  ORDER BY create_time DESC, id DESC LIMIT 1), ''));
+  ORDER BY create_time DESC, id DESC LIMIT 1), ''), coalesce((
+  SELECT id FROM chat WHERE room_id = r.id AND NOT coalesce(seat.was_in_class, 0)
+    AND EXISTS (SELECT 1 FROM schedule WHERE id = r.schedule_id AND status > ScheduleStatus::kLive)
+  ORDER BY seq DESC LIMIT 1), ''));
 
 -- Whoever reads the own room of a channel with a price has paid. Elsewhere its locked posts are cut
 -- where they are quoted.
@@ -234,12 +239,14 @@ constexpr Subject kChat{"chat_sn",
                         "UNION ALL SELECT 0, 0 FROM chat WHERE id = :_subject"};
 
 void GetSessions(Call& call) {
-  // Of the classes, only those that are going on. Managers also see those that they prepare.
+  // Of the classes, only those that are going on, and those whose last words are still unread.
+  // Managers also see those that they prepare.
   std::string statement =
       "SELECT * FROM my_room WHERE schedule_id IN ('', (SELECT id FROM schedule "
-      "WHERE id = my_room.schedule_id AND (status = 1 OR (status = 0 AND EXISTS (SELECT 1 "
-      "FROM standing st WHERE st.channel_id = schedule.channel_id AND uid = asker() "
-      "AND manages)))))";
+      "WHERE id = my_room.schedule_id AND CASE status WHEN ScheduleStatus::kLive THEN true "
+      "WHEN ScheduleStatus::kUpcoming THEN EXISTS (SELECT 1 FROM standing st "
+      "WHERE st.channel_id = schedule.channel_id AND uid = asker() AND manages) "
+      "ELSE my_room.unread_count > 0 END))";
   if (!call.Get("channel_sn").empty()) statement += " AND channel_id = :channel_sn";
   call.AnswerList<ChatSession>("session_list", statement + " ORDER BY last_chat_time DESC");
 }

@@ -240,6 +240,13 @@ void EndClass(Call& call) {
   AnswerStream(call);
 }
 
+// Whoever comes in while nobody speaks has been there, too.
+void TakeSeat(Call& call) {
+  call.Change(
+      "INSERT OR IGNORE INTO seat (room_id, uid) "
+      "SELECT id, asker() FROM room WHERE schedule_id = :schedule_sn");
+}
+
 // Preparing a class opens its room, as starting it does.
 void SetStatus(Call& call) {
   using enum ScheduleStatus;
@@ -262,6 +269,11 @@ void SetStatus(Call& call) {
       "book_time = iif(book_time < start_time, book_time, max(book_time, @_start)) "
       "WHERE id = :schedule_sn");
   if (status > kLive) EndClass(call);
+  if (former <= kLive && status > kLive) {
+    call.Change(
+        "UPDATE seat SET was_in_class = 1 "
+        "WHERE room_id = (SELECT id FROM room WHERE schedule_id = :schedule_sn)");
+  }
   TellOfClass(call);
   // Whoever comes at the time that was announced would find nobody.
   const bool is_lost =
@@ -279,6 +291,7 @@ void SetStatus(Call& call) {
                              .type = RoomType::kSchedule,
                              .schedule = call.Get("schedule_sn")});
   }
+  TakeSeat(call);
   if (begins) TellMembers(call, "開始上課了：");
   if (former == kClosed && status == kUpcoming) {
     TellMembers(call, "課程恢復了：");
@@ -443,6 +456,9 @@ constexpr CallEntry kCalls[] = {
                                  "WHERE NOT is_used AND id = (SELECT id FROM valid_ticket "
                                  "WHERE id = :ticket_sn AND uid = asker())"),
                      kNotFound);
+       call.SetField("schedule_sn",
+                     call.FindText("SELECT schedule_id FROM ticket WHERE id = :ticket_sn"));
+       TakeSeat(call);
      }},
     {"getSignupUsers", Caller::kSigned, ManagerOf(kClass), GetSignupUsers},
     {"getMaterialList", Caller::kSession, ReaderOf(kClass),

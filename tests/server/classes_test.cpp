@@ -88,6 +88,47 @@ TEST_F(Classes, AClassFromItsPlanToItsEnd) {
   EXPECT_EQ(StateOf(owner.Call("submitSchedule", next_time)), 946) << "nobody would come";
 }
 
+// The latecomer has a ticket for a recording, and comes when all is over.
+TEST_F(Classes, TheLastWordsWaitForThoseWhoWereThere) {
+  TestClient latecomer = TestClient::Register(server, "late@example.com");
+  const std::string id = Plan();
+  for (const TestClient* member : {&stranger, &latecomer}) {
+    member->Call("joinChannel", {{"channel_sn", channel}});
+  }
+  for (const TestClient* member : {&guest, &stranger, &latecomer}) SignUp(*member, id);
+  const auto set_status = [&](const char* status) {
+    return owner.Call("setScheduleStatus", {{"schedule_sn", id}, {"status", status}});
+  };
+  const std::string hall = TextAt(set_status("1"), "session/id");
+  const auto come_in = [&](const TestClient& client) {
+    client.Call("useScheduleTicket",
+                {{"ticket_sn", TextAt(client.Call("getScheduleTicketList"), "list/id")}});
+  };
+  come_in(stranger);
+  const auto say = [&](const char* text) {
+    return TextAt(owner.Call("sendChat", {{"session_sn", hall}, {"text", text}}), "chat_info/id");
+  };
+  guest.Call("setLastReadChat", {{"session_sn", hall}, {"chat_sn", say("劍潭站")}});
+  const std::string last = say("劍潭站一號出口");
+  set_status("2");
+  come_in(latecomer);
+
+  const auto count_unread = [&](const TestClient& client) {
+    const DocNode rooms = client.Call("getChatSessionList");
+    const std::vector<std::string> ids = TextsOf(rooms, "session_list", "id");
+    const auto found = std::ranges::find(ids, hall) - ids.begin();
+    return found == std::ssize(ids) ? "" : TextsOf(rooms, "session_list", "unread_count")[found];
+  };
+  EXPECT_EQ(count_unread(guest), "1");
+  EXPECT_EQ(count_unread(stranger), "2") << "who had only come in";
+  EXPECT_EQ(count_unread(latecomer), "");
+  EXPECT_EQ(TextAt(latecomer.Call("getSchedule", {{"schedule_sn", id}}), "session/unread_count"),
+            "0");
+  EXPECT_EQ(count_unread(owner), "");
+  guest.Call("setLastReadChat", {{"session_sn", hall}, {"chat_sn", last}});
+  EXPECT_EQ(count_unread(guest), "");
+}
+
 // Also when the teacher's client has no line to the others.
 TEST_F(Classes, MembersSeeAtOnceThatAClassHasBegun) {
   const std::string id = Plan();

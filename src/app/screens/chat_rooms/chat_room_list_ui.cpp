@@ -120,9 +120,10 @@ bool ChatRoomListUI::ShowRoomMenu(Point point) {
 void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
   const SessionType kind = session->type;
   const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(session->channel_id);
+  const RefPtr<Schedule> schedule = GetGameCenter()->schedules.FindById(session->schedule_id);
+  const bool is_over = schedule && schedule->status > ScheduleStatus::kLive;
   // The class's page knows whether it is held in this room, and who may enter.
-  if (kind == SessionType::kScheduleRoom) {
-    const RefPtr<Schedule> schedule = GetGameCenter()->schedules.FindById(session->schedule_id);
+  if (kind == SessionType::kScheduleRoom && !is_over) {
     return channel && schedule ? classes_.Open(channel, schedule)
                                : classes_.OpenById(session->schedule_id);
   }

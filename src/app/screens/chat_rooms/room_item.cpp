@@ -10,6 +10,7 @@
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/core/refusal_text.h"
+#include "app/screens/chat/messages/message_item.h"
 #include "kit/base/date_time.h"
 
 namespace quorli {
@@ -52,8 +53,8 @@ std::string RoomItem::GetRowText() const {
 }
 
 std::string RoomItem::GetLastText() const {
-  if (IsClass()) return channel->name;
-  return channel->NeedsPayment() ? "" : session->last_chat_text;
+  if (IsClass() && !IsOver()) return channel->name;
+  return IsLockedForUser(*session) ? "" : session->last_chat_text;
 }
 
 std::string RoomItem::GetTimeText() const {
@@ -62,7 +63,7 @@ std::string RoomItem::GetTimeText() const {
 }
 
 int RoomItem::CountUnread() const {
-  return is_counted_ && !channel->NeedsPayment() ? session->unread_count : 0;
+  return is_counted_ && !IsLockedForUser(*session) ? session->unread_count : 0;
 }
 
 std::string RoomItem::GetCountText() const { return FormatBadge(CountUnread()); }
@@ -74,18 +75,19 @@ RefPtr<RoomItem> MakeRoomItem(const RefPtr<ChatSession>& session, bool is_among_
   RefPtr<Schedule> schedule;
   if (session->type == SessionType::kScheduleRoom) {
     schedule = store.schedules.FindById(session->schedule_id);
-    if (!schedule || !schedule->IsLive()) return nullptr;
+    if (!schedule || schedule->status == ScheduleStatus::kUpcoming) return nullptr;
   } else if (session->type != SessionType::kChannelRoom &&
              session->type != SessionType::kOwnerRoom) {
     return nullptr;
   }
-  return MakeRef<RoomItem>(session, channel, schedule, is_among_all);
+  auto item = MakeRef<RoomItem>(session, channel, schedule, is_among_all);
+  return item->IsOver() && item->CountUnread() == 0 ? nullptr : item;
 }
 
 bool ComesBefore(const RoomItem& a, const RoomItem& b, bool only_by_time) {
   const auto rank = [=](const RoomItem& item) {
     const bool has_news = !only_by_time && item.CountUnread() > 0;
-    return std::tuple(item.IsPinned(), item.IsClass(), has_news);
+    return std::tuple(item.IsPinned(), item.IsClass() && !item.IsOver(), has_news);
   };
   if (rank(a) != rank(b)) return rank(a) > rank(b);
   if (IsEarlier(b.session->last_chat_time, a.session->last_chat_time)) return true;

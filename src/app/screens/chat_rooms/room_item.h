@@ -31,6 +31,8 @@ class RoomItem : public ItemInfo {
 
   bool IsPinned() const { return session->is_pinned; }
   bool IsClass() const { return session->type == SessionType::kScheduleRoom; }
+  // A class that has ended, whose last words the user hasn't read.
+  bool IsOver() const { return schedule && schedule->status > ScheduleStatus::kLive; }
   bool IsLive() const { return schedule && schedule->IsLive() && !schedule->video_url.empty(); }
   bool IsClassWithoutStream() const { return IsClass() && !IsLive(); }
   // Its picture is the face of the one at the other end.
@@ -48,7 +50,8 @@ class RoomItem : public ItemInfo {
   bool is_counted_ = true;
 };
 
-// Returns the room as a row, or null when the user has no business there.
+// Returns the room as a row, or null when the user has no business there. In a class that has ended
+// they may still have to read what was said last.
 RefPtr<RoomItem> MakeRoomItem(const RefPtr<ChatSession>& session, bool is_among_all);
 
 // The order of the list. The latest are on top, and unless only the time counts, those with

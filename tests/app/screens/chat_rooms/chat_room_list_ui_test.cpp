@@ -13,6 +13,7 @@
 #include "kit/ui/controls/scrollbar.h"
 #include "tests/app/core/screen_fixture.h"
 #include "texts/chat_rooms.h"
+#include "texts/classes.h"
 #include "texts/common.h"
 
 namespace quorli {
@@ -117,6 +118,36 @@ TEST_F(ChatRoomsTest, ListsTheRoomsThatTheUserCanWriteIn) {
   list.SetChannel(RefPtr(&island));
   list.SetActive(true);
   EXPECT_THAT(list.GetTitles(), ElementsAre("live", "owner of 島", "島", "島"));  // one is hidden
+}
+
+TEST_F(ChatRoomsTest, AClassThatHasEndedStaysUntilItsLastWordsWereRead) {
+  const auto schedule = MakeRef<Schedule>();
+  schedule->id = schedule->name = "lesson";
+  schedule->status = ScheduleStatus::kRecorded;
+  store_.schedules.Add(schedule);
+  const auto ticket = MakeRef<ScheduleTicket>();
+  ticket->schedule_id = "lesson";
+  ticket->status = TicketStatus::kPaid;
+  store_.schedule_tickets.Add(ticket);
+  Channel& channel = AddChannel("paid");
+  channel.price = 100;  // a ticket is enough for the class
+  ChatSession& room = AddRoom(channel, SessionType::kScheduleRoom);
+  room.schedule_id = "lesson";
+  auto& list = Open<RoomList>();
+  EXPECT_THAT(list.GetTitles(), IsEmpty());
+  Say(room, "劍潭站一號出口");
+  EXPECT_THAT(list.GetTitles(), ElementsAre("lesson"));
+  EXPECT_EQ(list.items()[0].GetRowText(), "劍潭站一號出口");
+  EXPECT_EQ(list.items()[0].GetCountText(), "1");
+
+  list.OpenRoom(RefPtr(&room));
+  stage_.Wait(1);
+  EXPECT_EQ(*server_.Find("getChatList")->GetParam("session_sn"), room.id);
+  Do("see=" + GetText(Text::ClassHasEnded));
+  room.unread_count = 0;
+  stage_.manager().PostEvent(UIEventId::kBackRequested);
+  stage_.Wait(1);
+  EXPECT_THAT(list.GetTitles(), IsEmpty());
 }
 
 TEST_F(ChatRoomsTest, APrivateRoomIsListedOnceSomethingIsWrittenThere) {
