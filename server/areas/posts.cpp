@@ -110,6 +110,26 @@ void TellOfPosts(Call& call, const std::string& channel) {
   TellChannel(call, channel, call.asker, RelayType::kPosts, DocNode("posts"), call.Get("otp"));
 }
 
+// What is locked is for those who have paid.
+void NotifyOfPost(Call& call, const std::string& id) {
+  call.Set("_post", id);
+  const auto find = [&](const char* what) {
+    return call.FindText(std::string("SELECT ") + what +
+                         " FROM post JOIN channel c ON c.id = channel_id WHERE post.id = :_post");
+  };
+  const std::string words = Summarize(std::stoll(find("post.type")),
+                                      find("iif(locked AND post.text <> '', teaser(post.text), "
+                                           "post.text)"));
+  NotifyMembers(
+      call, find("c.id"),
+      {.type = NoticeType::kContent,
+       .text = "在" + find("quoted(c.name)") + "發表了新貼文" + (words.empty() ? "" : "：" + words),
+       .sender = call.asker,
+       .channel = find("c.id"),
+       .content = id,
+       .subject = find("c.id")});
+}
+
 // With "root_sn" it is a further part of that post, such as a picture. A new post says in "parts"
 // how many of them follow.
 void SendPost(Call& call) {
@@ -150,14 +170,7 @@ void SendPost(Call& call) {
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
   if (call.Has("SELECT 1 FROM post WHERE id IN (:post_sn, :root_sn) AND missing_parts > 0")) return;
   TellOfPosts(call, call.Get("channel_sn"));
-  if (!is_awaited) return;
-  NotifyMembers(call, call.Get("channel_sn"),
-                {.type = NoticeType::kContent,
-                 .text = "發表了新貼文",
-                 .sender = call.asker,
-                 .channel = call.Get("channel_sn"),
-                 .content = call.Get(is_part ? "root_sn" : "post_sn"),
-                 .subject = call.Get("channel_sn")});
+  if (is_awaited) NotifyOfPost(call, call.Get(is_part ? "root_sn" : "post_sn"));
 }
 
 // Without a post, none is pinned any more.

@@ -90,6 +90,24 @@ TEST_F(Posts, OthersSeeAPostOnceItIsWhole) {
   EXPECT_TRUE(guests.HearOf(static_cast<int>(RelayType::kPosts)));
 }
 
+TEST_F(Posts, MembersAreToldWhereAndWhatWasPosted) {
+  struct Sample {
+    const char* text;
+    Fields more;
+    const char* words;
+  };
+  const Fields photo{{"type", "2"}, {"image_url", "http://a/a.png"}}, locked{{"locked", "1"}};
+  for (const auto& [text, more, words] : {Sample{"<b>花蓮</b><br>三天兩夜", {}, "花蓮 三天兩夜"},
+                                          {"", photo, "[圖片]"},
+                                          {"這一段只有訂閱的人看得到", locked, "這一段只……"}}) {
+    const std::string id = TextAt(Send(owner, text, more), "post_info/id");
+    const DocNode notices = guest.Call("getNotificationList");
+    EXPECT_EQ(TextAt(notices, "list/name"), "owner");
+    EXPECT_EQ(TextAt(notices, "list/text"), std::string("在「讀書小島」發表了新貼文：") + words);
+    EXPECT_EQ(TextAt(notices, "list/content_id"), id);
+  }
+}
+
 // Its sender may never come back.
 TEST_F(Posts, APostThatStaysUnfinishedIsSeenAfterAWhile) {
   Send(owner, "花蓮", {{"parts", "2"}});
