@@ -110,16 +110,16 @@ void TellOfPosts(Call& call, const std::string& channel) {
   TellChannel(call, channel, call.asker, RelayType::kPosts, DocNode("posts"), call.Get("otp"));
 }
 
-// What is locked is for those who have paid.
+// What is locked in a channel with a price is for those who have paid.
 void NotifyOfPost(Call& call, const std::string& id) {
   call.Set("_post", id);
   const auto find = [&](const char* what) {
     return call.FindText(std::string("SELECT ") + what +
                          " FROM post JOIN channel c ON c.id = channel_id WHERE post.id = :_post");
   };
-  const std::string words = Summarize(std::stoll(find("post.type")),
-                                      find("iif(locked AND post.text <> '', teaser(post.text), "
-                                           "post.text)"));
+  const std::string words = Summarize(
+      std::stoll(find("post.type")),
+      find("iif(locked AND c.price > 0 AND post.text <> '', teaser(post.text), post.text)"));
   NotifyMembers(
       call, find("c.id"),
       {.type = NoticeType::kContent,

@@ -97,15 +97,19 @@ TEST_F(Posts, MembersAreToldWhereAndWhatWasPosted) {
     const char* words;
   };
   const Fields photo{{"type", "2"}, {"image_url", "http://a/a.png"}}, locked{{"locked", "1"}};
-  for (const auto& [text, more, words] : {Sample{"<b>花蓮</b><br>三天兩夜", {}, "花蓮 三天兩夜"},
-                                          {"", photo, "[圖片]"},
-                                          {"這一段只有訂閱的人看得到", locked, "這一段只……"}}) {
-    const std::string id = TextAt(Send(owner, text, more), "post_info/id");
+  const auto expect_told = [&](const Sample& sample) {
+    const std::string id = TextAt(Send(owner, sample.text, sample.more), "post_info/id");
     const DocNode notices = guest.Call("getNotificationList");
     EXPECT_EQ(TextAt(notices, "list/name"), "owner");
-    EXPECT_EQ(TextAt(notices, "list/text"), std::string("在「讀書小島」發表了新貼文：") + words);
+    EXPECT_EQ(TextAt(notices, "list/text"),
+              std::string("在「讀書小島」發表了新貼文：") + sample.words);
     EXPECT_EQ(TextAt(notices, "list/content_id"), id);
-  }
+  };
+  expect_told({"<b>花蓮</b><br>三天兩夜", {}, "花蓮 三天兩夜"});
+  expect_told({"", photo, "[圖片]"});
+  expect_told({"明天休市，別忘了", locked, "明天休市，別忘了"});
+  server.Query("UPDATE channel SET price = 199");
+  expect_told({"這一段只有訂閱的人看得到", locked, "這一段只……"});
 }
 
 // Its sender may never come back.
