@@ -399,7 +399,7 @@ TEST_F(Channels, OfWhatIsUnreadOnlyTheNewestIsKept) {
   };
   for (const char* text : {"喂", "在嗎", "回一下"}) answer(text);
   EXPECT_THAT(list(guest), ElementsAre("「owner」說：回一下"));
-  EXPECT_EQ(hear_notices(guests), 1);
+  EXPECT_EQ(hear_notices(guests), 3) << "their programs shall show the latest at once";
   guest.Call("blockUser", {{"target_uid", owner.uid}});
   answer("最後一次");
   EXPECT_EQ(hear_notices(guests), 0);

@@ -83,8 +83,7 @@ TEST_F(TopicNotices, AnAnswerIsForTheAuthorAndForWhoeverHasAnswered) {
   const std::string first = Send(owner, "我有", topic);
   const DocNode notices = guest.Call("getNotificationList");
   EXPECT_EQ(TextAt(notices, "list/name"), "owner");
-  EXPECT_EQ(TextAt(notices, "list/text"),
-            "在「讀書小島」回覆「誰有空去看劍潭古寺旁…」：我有");
+  EXPECT_EQ(TextAt(notices, "list/text"), "在「讀書小島」回覆「誰有空去看劍潭古寺旁…」：我有");
   EXPECT_EQ(TextAt(notices, "list/redeem_code"), "topic " + topic);
   EXPECT_EQ(TextAt(notices, "list/content_id"), first);
   EXPECT_THAT(News(owner), IsEmpty());
@@ -132,21 +131,21 @@ TEST_F(TopicNotices, GoWhenTheAnswerIsReadOrGone) {
   };
   for (const char* answer : {"我有", "我有兩個小時"}) {
     Send(owner, answer, topic);
-    EXPECT_TRUE(hears_of(RelayType::kTopics));
-    EXPECT_TRUE(hears_of(RelayType::kNotification)) << "also when it takes another's place";
+    ASSERT_TRUE(hears_of(RelayType::kTopics));
+    ASSERT_TRUE(hears_of(RelayType::kNotification)) << "also when it takes another's place";
   }
   read("1");
   EXPECT_THAT(News(guest), ElementsAre("我有兩個小時"));
   EXPECT_EQ(TextAt(guest.Call("getTopicList", {{"channel_sn", channel}}), "topic_list/read"), "0");
   read("");
-  EXPECT_TRUE(hears_of(RelayType::kNotification)) << "for their other computers";
+  ASSERT_TRUE(hears_of(RelayType::kNotification)) << "for their other computers";
   EXPECT_THAT(News(guest), IsEmpty());
 
   for (const bool removes_all : {false, true}) {
     const std::string answer = Send(owner, "改天", topic);
-    EXPECT_TRUE(hears_of(RelayType::kNotification));
+    ASSERT_TRUE(hears_of(RelayType::kNotification));
     owner.Call("removeTopic", {{"topic_sn", removes_all ? topic : answer}});
-    EXPECT_TRUE(hears_of(RelayType::kNotification));
+    ASSERT_TRUE(hears_of(RelayType::kNotification));
     EXPECT_THAT(News(guest), IsEmpty());
   }
 }

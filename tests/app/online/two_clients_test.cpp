@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -8,9 +9,11 @@
 #include "app/backend/calls/member_calls.h"
 #include "app/backend/calls/people_calls.h"
 #include "app/backend/calls/schedule_calls.h"
+#include "app/backend/calls/topic_calls.h"
 #include "app/backend/outbox.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
 #include "tests/app/online/client.h"
 #include "tests/app/online/companion.h"
@@ -288,6 +291,37 @@ TEST(TwoClientsTest, TheServerTellsAnApplicantOfTheDecision) {
     return channel->grant_status == GrantStatus::kMember &&
            store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
   }));
+}
+
+TEST(TwoClientsTest, AnAnswerInAForumIsToldAndIsReadWithItsTopic) {
+  const ServerProcess server;
+  const TestClient owner = TestClient::Register(server, "mei@example.com");
+  const std::string id = Found(owner, "1");
+  Client client(server);
+  GameCenter& store = client.store;
+  ASSERT_TRUE(client.Register("ting@example.com"));
+  ASSERT_TRUE(client.Do(kJoinChannelAnswered, [&] { return joinChannel(store, id, "", ""); }));
+  const RefPtr<Channel> channel = store.channels.FindById(id);
+  client.Do(kChatSessionListAnswered, [&] { return getChatSessionList(store, nullptr); });
+  ASSERT_TRUE(client.WaitUntilInTouch(
+      store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom)->id));
+  Topic question;
+  question.text = "泡茶的水溫？";
+  ASSERT_TRUE(client.Do(kSendTopicAnswered, [&] { return sendTopic(store, *channel, question); }));
+  const RefPtr<Topic> topic = channel->topics.At(0);
+
+  owner.Call("sendTopic", {{"channel_sn", id}, {"root_sn", topic->id}, {"text", "八十度"}});
+  EXPECT_TRUE(client.WaitUntil([&] { return client.HasHeard(kTopicsChanged); }));
+  const auto has_notice = [&](NotificationStatus status) {
+    return std::ranges::any_of(store.notifications, [&](const auto& notice) {
+      return notice->redeem_code == "topic " + topic->id && notice->status == status;
+    });
+  };
+  EXPECT_TRUE(client.WaitUntil([&] { return has_notice(NotificationStatus::kUnread); }));
+  EXPECT_TRUE(client.Do(kTopicListAnswered,
+                        [&] { return getTopicList(store, *channel, topic.get(), {}); }));
+  EXPECT_EQ(topic->replies.size(), 1u);
+  EXPECT_TRUE(client.WaitUntil([&] { return has_notice(NotificationStatus::kRead); }));
 }
 
 TEST(TwoClientsTest, AMessageIsFromNowInEveryZone) {

@@ -136,7 +136,7 @@ TEST_F(ChatRoomsTest, AClassThatHasEndedStaysUntilItsLastWordsWereRead) {
   auto& list = Open<RoomList>();
   EXPECT_THAT(list.GetTitles(), IsEmpty());
   Say(room, "劍潭站一號出口");
-  EXPECT_THAT(list.GetTitles(), ElementsAre("lesson"));
+  ASSERT_THAT(list.GetTitles(), ElementsAre("lesson"));
   EXPECT_EQ(list.items()[0].GetRowText(), "劍潭站一號出口");
   EXPECT_EQ(list.items()[0].GetCountText(), "1");
 
