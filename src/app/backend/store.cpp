@@ -112,7 +112,9 @@ bool Store::IsBlocked(const Topic& topic) const {
 
 void Store::DropBlockedMentions() {
   notifications.RemoveIf([this](const Notification& notice) {
-    return notice.IsMention() && blocked_uids_.contains(notice.sender_id);
+    const bool has_their_words =
+        notice.IsMention() || notice.GetKind() == NotificationType::kContent;
+    return has_their_words && blocked_uids_.contains(notice.sender_id);
   });
 }
 

@@ -209,7 +209,8 @@ TEST_F(RelayedMessagesTest, BlockedPeopleDontSpeakInTheListOfRooms) {
   store_->notifications.ReadNode(
       Xml("<l><o><id>1</id><type>16</type><sender_id>9</sender_id></o>"
           "<o><id>2</id><type>2</type><sender_id>9</sender_id></o>"
-          "<o><id>3</id><type>16</type><sender_id>8</sender_id></o></l>"));
+          "<o><id>3</id><type>16</type><sender_id>8</sender_id></o>"
+          "<o><id>4</id><type>1</type><sender_id>9</sender_id></o></l>"));
   store_->blocked_users.ReadNode(Xml("<l><o><uid>9</uid></o></l>"));
   store_->ApplyBlockedUsers();
   EXPECT_EQ(store_->notifications.size(), 2u) << "a manager still reviews their request";
