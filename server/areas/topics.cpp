@@ -96,10 +96,11 @@ void NotifyOfReply(Call& call) {
   };
   const std::string topic = ToPlainText(find("text"), 2 * kMostOfTopic);
   const std::string beginning = ToPlainText(find("text"), kMostOfTopic);
+  const std::string name = QuoteName(beginning + (beginning < topic ? "…" : ""));
   const Notice notice{
       .type = NoticeType::kContent,
       .text = "在" + call.FindText("SELECT quoted(name) FROM channel WHERE id = :channel_sn") +
-              "回覆" + QuoteName(beginning + (beginning < topic ? "…" : "")) + "：" +
+              "回覆" + (topic.empty() ? "話題" : name) + "：" +
               Summarize(call.GetNumber("type"), call.Get("text")),
       .sender = call.asker,
       .channel = call.Get("channel_sn"),

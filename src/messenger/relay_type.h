@@ -24,7 +24,7 @@ enum class RelayType : uint8_t {
   kChatEffect = 14,
   kShared = 15,
   kPosts = 16,  // of a channel have changed
-  kTopics = 17,  // the same
+  kTopics = 17,  // likewise
 };
 
 }  // namespace quorli

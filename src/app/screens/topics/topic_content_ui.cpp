@@ -70,7 +70,7 @@ std::optional<PageBars> TopicContentUI::GetBars() {
 void TopicContentUI::Update(float seconds) {
   CustomListUI::Update(seconds);
   if (!sought_id_.empty()) ShowSoughtReply();
-  if (topic_->read || is_reading_ || !IsEndSeen()) return;
+  if (topic_->read || !IsEndSeen()) return;
   is_reading_ = true;
   AskServer();
 }
