@@ -23,7 +23,7 @@ enum class RelayType : uint8_t {
   kMuted = 13,
   kChatEffect = 14,
   kShared = 15,
-  kPosts = 16,  // of a channel have changed
+  kPosts = 16,   // of a channel have changed
   kTopics = 17,  // likewise
 };
 
