@@ -91,6 +91,11 @@ void FaultyLine::SpoilNext(std::string_view call, Spoil spoil) {
   spoil_ = std::move(spoil);
 }
 
+void FaultyLine::LoseAll(std::string_view call) {
+  std::lock_guard lock(mutex_);
+  lost_call_ = call;
+}
+
 void FaultyLine::Accept() {
   while (true) {
     const int client = accept(listener_, nullptr, nullptr);
@@ -126,6 +131,7 @@ std::string FaultyLine::Spoiled(const std::string& request, std::string answer) 
   Spoil spoil;
   {
     std::lock_guard lock(mutex_);
+    if (!lost_call_.empty() && request.find("/" + lost_call_) < request.find('\r')) return "";
     if (!spoil_ || request.find(call_) > request.find('\r')) return answer;
     spoil = std::exchange(spoil_, nullptr);
   }

@@ -24,6 +24,8 @@ class FaultyLine {
   // empty one closes the connection.
   using Spoil = std::function<std::string(std::string answer)>;
   void SpoilNext(std::string_view call, Spoil spoil);
+  // From now on no answer to that call arrives; with an empty name they all do.
+  void LoseAll(std::string_view call);
   // From now on the first answer to each change breaks off. The client has to ask again with the
   // same key.
   void LoseFirstAnswers() { loses_answers_ = true; }
@@ -44,6 +46,7 @@ class FaultyLine {
   std::mutex mutex_;
   std::string call_;
   Spoil spoil_;
+  std::string lost_call_;
   std::atomic<bool> loses_answers_ = false;
   std::set<std::string> known_keys_;
 };

@@ -96,6 +96,7 @@ struct ApiClient::Change {
   // Whether the server can be asked what has become of it, without sending a file for that.
   bool CanBeAskedAbout() const { return request->GetParam("chsm") || request->files().empty(); }
   bool IsInDoubt() const { return is_late || is_given_up; }
+  bool IsAwaited() const { return is_for_user && !IsInDoubt(); }
   bool IsLarge() const {
     return std::ranges::any_of(request->files(), [](const auto& f) { return f.size > kLargeFile; });
   }
@@ -104,8 +105,8 @@ struct ApiClient::Change {
   std::string key;
   std::string question;
   std::string subject;
-  std::string session;      // the token of the one that it was asked in, if any
-  bool is_awaited = false;  // by the user, who is told when that takes long
+  std::string session;       // the token of the one that it was asked in, if any
+  bool is_for_user = false;  // who waits for it, and is told when that takes long
   RefPtr<HTTPRequest> request;
   AnswerHandler finish;
   CallHandle handle = {};
@@ -113,7 +114,8 @@ struct ApiClient::Change {
   bool may_have_arrived = false;
   bool is_late = false;      // the user has been told so
   bool is_given_up = false;  // the server is only asked what has become of it
-  double first_failure = 0;  // by ClockSeconds, like the next
+  double asked_at = ClockSeconds();
+  double first_failure = 0;  // by the same clock, like the next
   double next_try = 0;
 };
 
@@ -171,20 +173,23 @@ CallHandle ApiClient::Ask(const ApiCall& call, const ApiParams& params, AnswerHa
     *form_key_ = key;
     request->header_text += "\nEdition: " + std::to_string(++edition_);
   }
-  if (saved_form_ && !saves_.empty()) request->header_text += "\nBased-On: " + saves_;
+  if (saved_form_ && !is_last_try_ && !saves_.empty())
+    request->header_text += "\nBased-On: " + saves_;
   // Asking twice costs nothing then.
   if (knows_names_ && request->files().empty()) request->patience = std::chrono::seconds(5);
-  const bool is_awaited = call.traits & kAwaited || (is_busy && call.key.empty());
+  const bool is_for_user = call.traits & kAwaited || (is_busy && call.key.empty());
   const auto change = std::make_shared<Change>(
       Change{std::string(call.name), key, question, subject,
-             call.traits & kSession ? otp_ : std::string(), is_awaited, request, finish, handle});
+             call.traits & kSession ? otp_ : std::string(), is_for_user, request, finish, handle});
   change->may_have_arrived = doubtful && doubtful->may_have_arrived;
   changes_.push_back(change);
   return StartChange(change, is_busy) ? handle : CallHandle();
 }
 
-bool ApiClient::SendOnce(const RefPtr<HTTPRequest>& request, AnswerHandler handler) {
+bool ApiClient::SendOnce(const RefPtr<HTTPRequest>& request, const std::string& key,
+                         AnswerHandler handler) {
   const auto change = std::make_shared<Change>();
+  change->key = key;
   change->request = request;
   change->finish = std::move(handler);
   changes_.push_back(change);
@@ -200,8 +205,14 @@ std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& ke
   });
   if (same == changes_.end()) return nullptr;
   const std::shared_ptr<Change> found = *same;
-  changes_.erase(same);
+  TakeOut(found);
   return found;
+}
+
+// A newer one has taken its place.
+void ApiClient::TakeOut(const std::shared_ptr<Change>& older) {
+  std::erase(changes_, older);
+  if (older->is_late) PostServiceEvent(UIEventId::kAnswerIsLate, 0);
 }
 
 // Sends a call of that name again at once that is in doubt. False when there is none.
@@ -213,11 +224,13 @@ bool ApiClient::HurryDoubtful(std::string_view call) {
   return true;
 }
 
+// Older changes with that subject aren't sent any more, since they would undo the newer one. They
+// end with its reply; those whose user was told that they take longer don't end at all.
 void ApiClient::EndOlder(const std::string& subject, const CallHandle& newer) {
   if (subject.empty() || !knows_names_) return;
   for (const std::shared_ptr<Change>& older : std::vector(changes_)) {
     if (older->subject != subject) continue;
-    std::erase(changes_, older);
+    TakeOut(older);
     // Whoever was told that it takes longer has asked anew, and hears of that.
     if (older->is_late) continue;
     newer.Then([older](const Reply& reply) { older->EndWithoutAnswer(reply.state); });
@@ -252,7 +265,8 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
   }
   std::erase(changes_, change);
   // The lists may still show what is gone.
-  const bool is_gone = change->is_awaited && answer.state == static_cast<int>(CommonRefusal::kGone);
+  const bool is_gone =
+      change->is_for_user && answer.state == static_cast<int>(CommonRefusal::kGone);
   if (answer.is_repeated || is_gone) MakeAllDue();
   // A server that is only asked, and remembers nothing, has refused the question.
   const bool is_undone = change->is_given_up && !answer.Succeeded();
@@ -260,29 +274,41 @@ void ApiClient::OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& 
   if (change->is_late) PostServiceEvent(UIEventId::kAnswerIsLate, 0, answer.Succeeded());
 }
 
-// Returns whether the user goes on waiting for it. They do for a quarter of a minute, and are then
-// told that it takes longer. It is sent again until there is an answer.
+// It is sent again until there is an answer. Returns whether the user goes on waiting for it.
 bool ApiClient::WaitForAnswer(const std::shared_ptr<Change>& change) {
-  constexpr double kSecondsToWait = 10;
+  constexpr double kSecondsToTry = 10;
   const double now = ClockSeconds();
   if (change->first_failure == 0) change->first_failure = now;
-  const bool takes_long = now - change->first_failure >= kSecondsToWait;
+  const bool takes_long = now - change->first_failure >= kSecondsToTry;
   change->next_try = now + (takes_long ? kLongPause : kPause);
-  if (change->is_late) return false;
-  if (takes_long && change->IsLarge()) {
+  if (takes_long && change->IsLarge() && !change->is_late) {
     std::erase(changes_, change);
     change->EndWithoutAnswer(0);
     return false;
   }
-  if (!takes_long || !change->is_awaited) return !takes_long;
-  change->is_late = true;
-  change->handle.LetGo();
+  if (takes_long && change->IsAwaited()) LetUserGo(*change);
+  return change->IsAwaited();
+}
+
+// The user waits no longer. A step has failed then, and isn't done any more: what was to follow it
+// may be gone when the answer comes.
+void ApiClient::LetUserGo(Change& change) {
+  PostServiceEvent(UIEventId::kBusyChanged, 0, change.request);
+  if (change.handle.IsStep()) {
+    change.is_given_up = true;
+    return change.EndWithoutAnswer(0);
+  }
+  change.is_late = true;
+  change.handle.LetGo();
   PostServiceEvent(UIEventId::kAnswerIsLate, 1);
-  return false;
 }
 
 void ApiClient::SendChangesAgain() {
+  constexpr double kSecondsToWait = 15;
   for (const std::shared_ptr<Change>& change : std::vector(changes_)) {
+    // A silent line says nothing for long.
+    const bool takes_long = ClockSeconds() - change->asked_at >= kSecondsToWait;
+    if (takes_long && change->IsAwaited() && knows_names_) LetUserGo(*change);
     if (change->is_under_way || ClockSeconds() < change->next_try) continue;
     // Nothing more is done in the name of whoever has signed out.
     change->is_given_up |= !IsOfThisSession(*change);
@@ -299,7 +325,7 @@ void ApiClient::SendChangesAgain() {
 
 bool ApiClient::IsAnswerAwaited() const {
   return std::ranges::any_of(changes_,
-                             [](const auto& c) { return c->is_awaited && !c->is_given_up; });
+                             [](const auto& c) { return c->is_for_user && !c->is_given_up; });
 }
 
 std::tm ApiClient::GetServerNow() const {
@@ -307,9 +333,10 @@ std::tm ApiClient::GetServerNow() const {
   return AddSeconds(server_time_, static_cast<int64_t>(ClockSeconds() - server_time_heard_));
 }
 
-CallHandle ApiClient::SaveFetched(const std::string& form,
+CallHandle ApiClient::SaveFetched(const std::string& form, bool is_last_try,
                                   const std::function<CallHandle()>& save) {
   saved_form_ = &form;
+  is_last_try_ = is_last_try;
   const CallHandle call = save();
   saved_form_ = nullptr;
   return call;
@@ -330,6 +357,7 @@ void ApiClient::StopChange(const std::string& key, std::function<void(const Repl
       if (answer.Succeeded()) undo({answer.state, answer.data});
     };
     change->is_given_up = true;
+    if (!change->CanBeAskedAbout()) host_.connection.Cancel(*change->request);
   }
 }
 

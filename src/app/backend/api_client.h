@@ -80,6 +80,8 @@ class ApiClient : public Store {
   bool knows_names() const { return knows_names_; }
 
   const Host& host() const { return host_; }
+  // When the last answer came, by ClockSeconds.
+  double heard_at() const { return heard_at_; }
   // The present time as the server's clock has it, since this computer's may be hours off. It is
   // this computer's as long as no answer has told.
   std::tm GetServerNow() const;
@@ -89,8 +91,9 @@ class ApiClient : public Store {
   //
   // A change (kOnce) that may have arrived is sent again, under the same name, until an answer
   // comes, and the handle ends only then. When the user waits for it and that takes long, they are
-  // told so, and can do something else. Asking for the same before the answer is there is the same
-  // call, and only the newer handle ends then.
+  // told so, and can do something else. Only a step (CallHandle::MakeStep) ends without an answer
+  // then. Asking for the same before the answer is there is the same call, and only the newer
+  // handle ends then.
   CallHandle Ask(const ApiCall& call, const ApiParams& params = {}, AnswerHandler apply = {});
   // The same for a call that fills a list, which must live as long as `apply`. While one is on its
   // way, the same call shares its reply, and another waits for its end; it is then made if somebody
@@ -103,11 +106,10 @@ class ApiClient : public Store {
                      const ApiParams& params, AnswerHandler apply);
 
   // Makes a call that saves what the last answer has brought, with the user's changes. The server
-  // refuses it when others have saved the same record since. The form is the call's subject.
-  CallHandle SaveFetched(const std::string& form, const std::function<CallHandle()>& save);
-  // Older changes with that subject aren't sent any more, since they would undo the newer one. They
-  // end with its reply; those whose user was told that they take longer don't end at all.
-  void EndOlder(const std::string& subject, const CallHandle& newer);
+  // refuses it when others have saved the same record since, but not the last try. The form is the
+  // call's subject.
+  CallHandle SaveFetched(const std::string& form, bool is_last_try,
+                         const std::function<CallHandle()>& save);
   // Makes a call that makes or buys one thing, however often it is made with this key, which is
   // empty at first. With other parameters it changes that thing. With an empty key it is held back
   // while another call of the same name is in doubt.
@@ -128,8 +130,8 @@ class ApiClient : public Store {
   // the store is gone.
   virtual bool Send(RefPtr<HTTPRequest> request, bool busy = false, AnswerHandler handler = {});
   // The same for one that the server takes only once, like a change: until an answer comes, it is
-  // sent again.
-  bool SendOnce(const RefPtr<HTTPRequest>& request, AnswerHandler handler);
+  // sent again. One with a large file ends when it has failed for long. The key is for StopChange.
+  bool SendOnce(const RefPtr<HTTPRequest>& request, const std::string& key, AnswerHandler handler);
   // Returns the traits of a call that guests may make as well.
   CallTraits SessionIfAny() const { return IsSignedIn() ? kSession : kPlain; }
 
@@ -164,12 +166,15 @@ class ApiClient : public Store {
   }
   struct Change;
   bool IsOfThisSession(const Change& change) const;
+  void EndOlder(const std::string& subject, const CallHandle& newer);
   std::shared_ptr<Change> TakeDoubtful(const std::string& key, const std::string& question);
+  void TakeOut(const std::shared_ptr<Change>& older);
   bool HurryDoubtful(std::string_view call);
   bool StartChange(const std::shared_ptr<Change>& change, bool busy);
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);
   void OnChangeAnswered(const std::shared_ptr<Change>& change, Answer& answer);
   bool WaitForAnswer(const std::shared_ptr<Change>& change);
+  void LetUserGo(Change& change);
   void FollowLine(const HTTPRequest& request);
   void MakeAllDue();
 
@@ -181,12 +186,13 @@ class ApiClient : public Store {
 
   std::vector<std::shared_ptr<Change>> changes_;  // that have got no answer yet
   bool knows_names_ = false;
-  bool has_line_ = true;                     // unless the last request has got no answer
-  double heard_at_ = 0;                      // when the last answer came, by ClockSeconds
+  bool has_line_ = true;  // unless the last request has got no answer
+  double heard_at_ = 0;
   std::string saves_;                        // how often records had been saved at the last answer
   std::tm server_time_{};                    // of the last answer
   double server_time_heard_ = 0;             // when that came, by ClockSeconds
   const std::string* saved_form_ = nullptr;  // while SaveFetched makes its call
+  bool is_last_try_ = false;                 // of that
   std::string* form_key_ = nullptr;          // while AskOnce makes its call
   int64_t edition_ = 0;                      // tells the server a form's change from a repetition
   // Empty once the store is gone, for answers that come later.

@@ -143,7 +143,7 @@ struct Answer {
   bool is_valid = false;  // it answers this request, and the user who sent it
   // The server has given this answer before, so it may be outdated.
   bool is_repeated = false;
-  // No answer has come, and the request is sent again while the user waits.
+  // No answer has come, and the request is sent again while the user goes on waiting.
   bool is_awaited = false;
   std::any data;  // for the call's event
 };

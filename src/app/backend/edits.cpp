@@ -156,7 +156,6 @@ template <class T, class Fetch, class Find, class Send>
 CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& draft, Fetch fetch,
                      Find find, Send send, bool busy = true, int tries = 5) {
   const CallHandle outcome = CallHandle::Begin();
-  GetGameCenter()->EndOlder(opened.form_key, outcome);
   const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
   const auto begin_again = [=] {
     SendOnTop(opened, draft, fetch, find, send, busy, tries - 1).Then(finish);
@@ -170,10 +169,8 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
       const Reply reply = TakeOver<T>(opened, LeaveOutDrafts<T>(opened, *stored), record);
       if (!reply.ok()) return outcome.Finish(reply);
     }
-    // The server refuses it when others have saved the record since, but not the last try.
-    const CallHandle save =
-        tries > 0 ? GetGameCenter()->SaveFetched(opened.form_key, [&] { return send(record); })
-                  : send(record);
+    const CallHandle save = GetGameCenter()->SaveFetched(
+        opened.form_key, /*is_last_try=*/tries == 0, [&] { return send(record); });
     save.Then([=](const Reply& reply) {
       const bool is_overtaken = reply.Is(CommonRefusal::kOutdated) && !reply.data.has_value();
       is_overtaken ? begin_again() : finish(reply);

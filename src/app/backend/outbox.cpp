@@ -332,7 +332,7 @@ void Outbox::Start(OutgoingMessage& message) {
   }
   const bool is_temporary = message.address.kind == Kind::kRoom;
   message.upload_ = uploadFiles(store_, message.picture_file, message.file, is_temporary,
-                                /*busy=*/false, message.record->type == ContentType::kFile);
+                                message.record->type == ContentType::kFile);
   if (!message.upload_) return Fail(message, {store_.IsSignedIn() ? Reply::kNoFile : 0});
   Await(message.upload_->call, message, State::kUploading, &Outbox::OnUploaded);
 }

@@ -1,5 +1,6 @@
 #include "app/core/picture_field.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -7,11 +8,13 @@
 #include "app/backend/game_center.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/custom_ui.h"
+#include "kit/base/clock.h"
 #include "kit/graphics/bitmap.h"
 #include "kit/graphics/image_file.h"
 #include "kit/graphics/pixel_operations.h"
 #include "platform/image_file_dialog.h"
 #include "platform/media_folder.h"
+#include "platform/service.h"
 #include "texts/common.h"
 
 namespace quorli {
@@ -31,6 +34,7 @@ std::unique_ptr<Bitmap> ReadPicture(const std::string& path, int longest_side) {
 PictureField::PictureField(CustomUI& screen, int longest_side)
     : screen_(screen), longest_side_(longest_side) {
   screen.AddInput([this] { return path(); });
+  screen.EachFrame([this](float) { FollowUpload(); });
 }
 
 PictureField::~PictureField() { Clear(); }
@@ -66,7 +70,9 @@ void PictureField::Clear() {
   if (bitmap_) std::remove(bitmap_->path().c_str());
   is_picking_ = false;
   bitmap_ = nullptr;
+  if (upload_ && GetGameCenter()) StopUpload(*GetGameCenter(), *upload_);
   upload_ = nullptr;
+  if (wait_) std::exchange(wait_, {}).Finish({});
   video_path_.clear();
   image_url_.clear();
   content_url_.clear();
@@ -76,15 +82,37 @@ std::string PictureField::path() const { return bitmap_ ? bitmap_->path() : ""; 
 
 void PictureField::Upload(std::function<void()> then, ScreenText failure) {
   if (!NeedsUpload()) return then();
-  upload_ = uploadFiles(*GetGameCenter(), path(), video_path_, is_temporary, /*busy=*/true);
-  screen_.Await(upload_, [=, this, upload = upload_](const Reply& reply) {
+  if (!upload_ || upload_->failed) {
+    upload_ = uploadFiles(*GetGameCenter(), path(), video_path_, is_temporary);
+  }
+  if (!upload_) return screen_.Tell(ExplainFailure({}, failure));
+  wait_ = CallHandle::Begin();
+  wait_start_ = ClockSeconds();
+  PostServiceEvent(UIEventId::kBusyChanged, 1);
+  wait_.Then([](const Reply&) { PostServiceEvent(UIEventId::kBusyChanged, 0); });
+  screen_.Await(wait_, [=, this, upload = upload_](const Reply& reply) {
     if (upload != upload_) return;
+    wait_ = {};
     if (reply.ok()) {
       content_url_ = upload->content_url;
       image_url_ = upload->image_url.empty() ? content_url_ : upload->image_url;
     }
     image_url_.empty() ? screen_.Tell(ExplainFailure(reply, failure)) : then();
   });
+  upload_->call.Then([wait = wait_](const Reply& reply) { wait.Finish(reply); });
+}
+
+// On a slow line the end of a file is under way for long after it was handed over. While the server
+// answers something else, the line isn't dead.
+void PictureField::FollowUpload() {
+  constexpr double kSecondsToWait = 15, kSecondsToAsk = 5;
+  if (!wait_) return;
+  GameCenter& store = *GetGameCenter();
+  const double now = ClockSeconds();
+  if (now - store.heard_at() > kSecondsToAsk) store.chat_sessions.MakeDue();
+  double last_sign = std::max(wait_start_, upload_->moved_at);
+  if (!upload_->begins_again) last_sign = std::max(last_sign, store.heard_at());
+  if (now - last_sign >= kSecondsToWait) std::exchange(wait_, {}).Finish({});
 }
 
 }  // namespace quorli

@@ -6,6 +6,7 @@
 
 #include "app/core/screen/screen_text.h"
 #include "kit/base/ref_countable.h"
+#include "kit/base/tasks/call_handle.h"
 #include "texts/common.h"
 
 namespace quorli {
@@ -52,6 +53,9 @@ class PictureField {
   // `then` runs at once when there is nothing (more) to upload, so a form that the server has
   // refused is sent again without its picture travelling twice. It is dropped when the user leaves
   // the screen, or when the picture is cleared or replaced meanwhile. A failure is told.
+  //
+  // So is an upload that doesn't get on: the user can go on with the form then. It is still under
+  // way, and the next call waits for the same one.
   void Upload(std::function<void()> then, ScreenText failure = Text::PhotoNotSent);
   bool NeedsUpload() const { return IsSet() && image_url_.empty(); }
   // Empty until the picture is uploaded. The content is the video, or the picture in full size.
@@ -63,6 +67,7 @@ class PictureField {
 
  private:
   void OnFilePicked(const PickedFile& file);
+  void FollowUpload();
 
   CustomUI& screen_;
   const int longest_side_;
@@ -70,6 +75,8 @@ class PictureField {
   std::unique_ptr<Bitmap> bitmap_;
   std::string video_path_;
   RefPtr<UploadState> upload_;
+  CallHandle wait_;  // of the user for the upload
+  double wait_start_ = 0;
   std::string image_url_;
   std::string content_url_;
 };

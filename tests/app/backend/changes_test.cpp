@@ -58,8 +58,8 @@ class ChangesTest : public StoreTest {
   std::vector<bool> TakeOutcomes() {
     std::vector<bool> outcomes;
     for (const UIEvent& event : TakeEvents()) {
-      const bool is_outcome = event.id == UIEventId::kAnswerIsLate && event.value == 0;
-      if (is_outcome) outcomes.push_back(*event.Data<bool>());
+      const bool* const outcome = event.Data<bool>();
+      if (event.id == UIEventId::kAnswerIsLate && outcome) outcomes.push_back(*outcome);
     }
     return outcomes;
   }
@@ -115,17 +115,70 @@ TEST_F(ChangesTest, TheUserIsToldAfterwardsWhatHasBecomeOfIt) {
 TEST_F(ChangesTest, APhotoGoesOnUntilItHasArrived) {
   const TemporaryFolder folder;
   const std::string photo = folder.Write("tea.png", "tea");
-  for (const bool is_awaited : {false, true}) {
+  for (const bool is_stopped : {false, true}) {
     SetClockForTest(now_);
-    Follow(uploadFiles(*store_, photo, "", /*is_temporary=*/false, is_awaited)->call);
+    const RefPtr<UploadState> upload = uploadFiles(*store_, photo, "", /*is_temporary=*/false);
+    Follow(upload->call);
     for (int tries = 0; tries < 100; ++tries) {
       server_.Fail("uploadFiles");
       Wait(5);
     }
     EXPECT_EQ(state_, kUnknown);
-    server_.Answer("uploadFiles");
-    EXPECT_EQ(state_, 1);
+    if (is_stopped) {
+      StopUpload(*store_, *upload);
+      Wait(5);
+    } else {
+      server_.Answer("uploadFiles");
+    }
+    EXPECT_EQ(state_, !is_stopped);
+    EXPECT_THAT(server_.waiting(), Not(Contains("uploadFiles")));
   }
+}
+
+// What was to follow it may be gone by the time of the answer.
+TEST_F(ChangesTest, AStepThatTakesLongHasFailedAndIsTheSameWhenItIsAskedForAgain) {
+  SetClockForTest(now_);
+  const auto order = [&] {
+    const CallHandle call = buyItem(*store_, share_);
+    call.MakeStep();
+    Follow(call);
+    return GetName("buyItem");
+  };
+  const std::string name = order();
+  for (int seconds = 0; seconds < 15; ++seconds) {
+    EXPECT_EQ(state_, kUnknown);
+    server_.Fail("buyItem");
+    Wait(1);
+    if (state_ != kUnknown) break;
+  }
+  EXPECT_EQ(state_, 0);
+  EXPECT_FALSE(store_->IsAnswerAwaited());
+  Wait(5);
+  EXPECT_EQ(*server_.Find("buyItem")->GetParam("chsm"), "")
+      << "nothing is bought behind their back";
+  EXPECT_EQ(order(), name);
+  EXPECT_NE(*server_.Find("buyItem")->GetParam("chsm"), "");
+  server_.Answer("buyItem");
+  server_.Answer("buyItem");
+  EXPECT_EQ(state_, 1);
+  for (const UIEvent& event : TakeEvents()) EXPECT_NE(event.id, UIEventId::kAnswerIsLate);
+}
+
+// A request with a photo may be under way for minutes.
+TEST_F(ChangesTest, ASilentLineHoldsTheUserUpNoLongerThanABrokenOne) {
+  SetClockForTest(now_);
+  Follow(buyItem(*store_, share_));
+  const auto has_heard = [&](UIEventId id, int64_t value) {
+    return std::ranges::any_of(TakeEvents(),
+                               [&](const auto& e) { return e.id == id && e.value == value; });
+  };
+  Wait(14);
+  EXPECT_FALSE(has_heard(UIEventId::kAnswerIsLate, 1));
+  Wait(1);
+  EXPECT_TRUE(has_heard(UIEventId::kAnswerIsLate, 1));
+  server_.Answer("buyItem", R"("coins":7)");
+  EXPECT_EQ(state_, 1);
+  EXPECT_THAT(TakeOutcomes(), ElementsAre(true));
 }
 
 // The user has gone back to their own account since.
@@ -210,8 +263,9 @@ TEST_F(ChangesTest, IsStillInDoubtWhenItIsMadeAgainWithoutANetwork) {
   LoseAll("buyItem");
 }
 
-// What has become of the first try would read as if it were the second.
-TEST_F(ChangesTest, WhoSavesAFormAgainHearsOnlyOfThat) {
+// The first try was promised to go on. Once the second is on its way, what has become of the first
+// would read as if it were that.
+TEST_F(ChangesTest, ASecondSaveTakesThePlaceOfTheFirstOnlyWhenItIsSent) {
   SetClockForTest(now_);
   Opened<UserData> opened;
   UserData draft;
@@ -223,8 +277,19 @@ TEST_F(ChangesTest, WhoSavesAFormAgainHearsOnlyOfThat) {
   server_.Answer("getUserData", R"("user":{})");
   LoseAll("modifyUserData");
   save("阿雯");
+  server_.Fail("getUserData");
+  EXPECT_EQ(state_, 0);
+  save("阿雯");
   server_.Answer("getUserData", R"("user":{"name":"somebody else's"})");
   EXPECT_EQ(state_, static_cast<int64_t>(CommonRefusal::kOutdated));
+  Wait(20);
+  ASSERT_TRUE(server_.FindNext("modifyUserData"));
+  EXPECT_EQ(*server_.FindNext("modifyUserData")->GetParam("name"), "小雯");
+  server_.Fail("modifyUserData");
+  save("阿雯");
+  server_.Answer("getUserData", R"("user":{"name":"somebody else's"})");
+  server_.Answer("modifyUserData");
+  EXPECT_EQ(state_, 1);
   Wait(20);
   EXPECT_THAT(server_.waiting(), Not(Contains("modifyUserData")));
   EXPECT_THAT(TakeOutcomes(), IsEmpty());
@@ -260,7 +325,7 @@ TEST_F(ChangesTest, APhotoHasMoreTimeThanWords) {
   likePost(*store_, "50", 1);
   server_.Answer("likePost");
   likePost(*store_, "50", -1);
-  uploadFiles(*store_, folder.Write("tea.png", "tea"), "", /*is_temporary=*/true, /*busy=*/false);
+  uploadFiles(*store_, folder.Write("tea.png", "tea"), "", /*is_temporary=*/true);
   EXPECT_GT(server_.Find("uploadFiles")->patience, 5 * server_.Find("likePost")->patience);
 }
 
@@ -268,7 +333,7 @@ TEST_F(ChangesTest, AFileIsSentAgainAfterAnInterruption) {
   SetClockForTest(now_);
   const TemporaryFolder folder;
   const RefPtr<UploadState> upload = uploadFiles(*store_, "", folder.Write("tea.pdf", "tea"),
-                                                 /*is_temporary=*/true, /*busy=*/false);
+                                                 /*is_temporary=*/true);
   server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
   Follow(upload->call);
   server_.Fail("storage");

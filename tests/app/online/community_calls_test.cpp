@@ -88,7 +88,8 @@ TEST_F(CommunityCallsTest, WhatOthersHaveSavedMeanwhileIsNotOverwritten) {
   const auto save = [&](const std::string& name) {
     UserData draft = store_.user;
     draft.name = name;
-    return store_.SaveFetched("", [&] { return modifyUserData(store_, draft, ""); });
+    return store_.SaveFetched("", /*is_last_try=*/false,
+                              [&] { return modifyUserData(store_, draft, ""); });
   };
   // Both know the same. Any answer in between would bring the second one up to date.
   std::vector<int64_t> states;
@@ -471,8 +472,7 @@ TEST_F(CommunityCallsTest, Uploads) {
 
   RefPtr<UploadState> upload;
   const auto send = [&](const std::string& first, const std::string& second) {
-    return Do(kUploadFinished,
-              [&] { return upload = uploadFiles(store_, first, second, false, false); });
+    return Do(kUploadFinished, [&] { return upload = uploadFiles(store_, first, second, false); });
   };
   EXPECT_TRUE(send(picture, ""));
   EXPECT_FALSE(upload->failed);
@@ -480,7 +480,7 @@ TEST_F(CommunityCallsTest, Uploads) {
   EXPECT_TRUE(send(picture, film));
   EXPECT_EQ(upload->progress, 100);
   EXPECT_EQ(Fetch(server_, upload->content_url).size(), 3'000'000u);
-  EXPECT_FALSE(uploadFiles(store_, folder / "missing.png", "", false, false));
+  EXPECT_FALSE(uploadFiles(store_, folder / "missing.png", "", false));
 
   EXPECT_TRUE(
       Do(kModifyUserDataAnswered, [&] { return modifyUserData(store_, store_.user, picture); }));

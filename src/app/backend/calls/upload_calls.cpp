@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "app/backend/game_center.h"
+#include "kit/base/clock.h"
 #include "kit/base/tasks/main_thread.h"
 #include "kit/base/text_convert.h"
 #include "platform/film_metadata.h"
@@ -19,8 +20,14 @@ HTTPRequest::UploadProgress ShowProgress(const RefPtr<UploadState>& upload) {
   return [upload](HTTPRequest&, int64_t sent, int64_t total) {
     if (total <= 0) return;
     RunOnMainThread([=] {
-      upload->progress = static_cast<int32_t>(sent * 100 / total);
-      PostServiceEvent(UIEventId::kUploadProgressed, upload->progress, upload);
+      upload->begins_again = sent <= upload->farthest;
+      if (!upload->begins_again) {
+        upload->farthest = sent;
+        upload->moved_at = ClockSeconds();
+      }
+      const auto percent = static_cast<int32_t>(sent * 100 / total);
+      if (std::exchange(upload->progress, percent) == percent) return;
+      PostServiceEvent(UIEventId::kUploadProgressed, percent, upload);
     });
   };
 }
@@ -50,8 +57,8 @@ bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const
   }
   request->SetUploadProgressCallback(ShowProgress(upload));
   const std::string server_url = std::exchange(upload->content_url, get("target_url"));
-  upload->progress = 0;
-  const bool is_sent = store.SendOnce(request, [=](Answer& answer) {
+  upload->farthest = upload->progress = 0;
+  const bool is_sent = store.SendOnce(request, upload->key, [=](Answer& answer) {
     const int refusal = answer.is_valid ? 0 : answer.state;  // such as a file that is too large
     EndUpload(upload, answer.node.Find("id") ? Answer::kDone : refusal);
   });
@@ -62,30 +69,28 @@ bool UploadToStorage(GameCenter& store, const RefPtr<UploadState>& upload, const
 }  // namespace
 
 RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_path,
-                                const std::string& file_path, bool is_temporary, bool busy,
-                                bool as_file) {
+                                const std::string& file_path, bool is_temporary, bool as_file) {
   const std::string large_file = file_path == picture_path ? "" : file_path;
   // Others see a file's own name only if it is sent as a file.
   const std::string own_name = FileNameToText(large_file);
   const std::string ending = std::filesystem::path(own_name).extension();
   const std::string name = as_file || own_name.empty() ? own_name : "file" + ending;
   const auto upload = MakeRef<UploadState>();
-  const auto traits =
-      kMembersOnly | kSession | kSignature | kMultipart | (busy ? kChange | kAwaited : kOnce);
-  const CallHandle sent = store.Ask({.name = "uploadFiles",
-                                     .traits = traits,
-                                     .key = MakeCallKey(),
-                                     .on_progress = ShowProgress(upload)},
-                                    {{"is_temp", is_temporary},
-                                     ApiParam::Picture("image", picture_path),
-                                     ApiParam::IfAny("gcp_filename", name)},
-                                    [upload](Answer& answer) {
-                                      answer.node.ReadField("image_url", upload->image_url);
-                                      answer.node.ReadField("content_url", upload->content_url);
-                                      upload->progress = 100;
-                                      if (const DocNode* ticket = answer.node.Find("gcp_data"))
-                                        answer.data = *ticket;
-                                    });
+  upload->key = MakeCallKey();
+  const CallHandle sent =
+      store.Ask({.name = "uploadFiles",
+                 .traits = kMembersOnly | kSession | kSignature | kMultipart | kOnce,
+                 .key = upload->key,
+                 .on_progress = ShowProgress(upload)},
+                {{"is_temp", is_temporary},
+                 ApiParam::Picture("image", picture_path),
+                 ApiParam::IfAny("gcp_filename", name)},
+                [upload](Answer& answer) {
+                  answer.node.ReadField("image_url", upload->image_url);
+                  answer.node.ReadField("content_url", upload->content_url);
+                  upload->progress = 100;
+                  if (const DocNode* ticket = answer.node.Find("gcp_data")) answer.data = *ticket;
+                });
   if (!sent) return nullptr;
   sent.Then([=, &store](const Reply& reply) {
     if (!reply.ok() || large_file.empty()) return EndUpload(upload, reply.state);
@@ -94,6 +99,10 @@ RefPtr<UploadState> uploadFiles(GameCenter& store, const std::string& picture_pa
       EndUpload(upload, 0);
   });
   return upload;
+}
+
+void StopUpload(GameCenter& store, const UploadState& upload) {
+  store.StopChange(upload.key, [](const Reply&) {});
 }
 
 }  // namespace quorli

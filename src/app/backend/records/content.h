@@ -75,8 +75,12 @@ class UploadState : public RefCountable {
  public:
   std::string image_url;
   std::string content_url;
-  int32_t progress = 0;  // percent
+  int32_t progress = 0;       // percent
+  int64_t farthest = 0;       // bytes, in all tries
+  double moved_at = 0;        // when it came so far, by ClockSeconds
+  bool begins_again = false;  // and hasn't come as far as before
   bool failed = false;
+  std::string key;                              // of its requests
   const CallHandle call = CallHandle::Begin();  // finished when it has ended, well or badly
 };
 

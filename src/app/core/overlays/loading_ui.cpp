@@ -77,7 +77,9 @@ bool LoadingUI::IsLeaving() const { return !FindQuestion(manager()); }
 
 bool LoadingUI::OnEvent(const UIEvent& event) {
   if (event.id == UIEventId::kAnswerIsLate) {
-    event.value == 1 ? TellOfDelay() : TellOutcome(*event.Data<bool>());
+    const bool* const is_done = event.Data<bool>();
+    if (event.value == 1) TellOfDelay();
+    if (is_done) TellOutcome(*is_done);
     return true;
   }
   if (event.id != UIEventId::kBusyChanged) return false;

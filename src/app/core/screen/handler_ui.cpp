@@ -1,6 +1,5 @@
 #include "app/core/screen/handler_ui.h"
 
-#include "app/backend/records/content.h"
 #include "kit/base/clipboard.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "platform/image_file_dialog.h"
@@ -21,8 +20,9 @@ void HandlerUI::Await(const CallHandle& call, ReplyHandler handler) {
   call.Then(DuringVisit(std::move(handler)));
 }
 
-void HandlerUI::Await(const RefPtr<UploadState>& upload, ReplyHandler handler) {
-  Await(upload ? upload->call : CallHandle(), std::move(handler));
+void HandlerUI::AwaitStep(const CallHandle& call, ReplyHandler handler) {
+  call.MakeStep();
+  Await(call, std::move(handler));
 }
 
 void HandlerUI::PickFiles(PickOptions options,

@@ -15,7 +15,6 @@
 
 namespace quorli {
 
-class UploadState;
 struct PickedFile;
 
 struct PickOptions {
@@ -55,7 +54,9 @@ class HandlerUI : public UI {
   // --- Answers ---
   // A call that the store has refused to send runs the handler with a failure.
   void Await(const CallHandle& call, ReplyHandler handler);
-  void Await(const RefPtr<UploadState>& upload, ReplyHandler handler);
+  // The same for a call that is only a step of what the user wants, whose handler makes the next
+  // call or opens a page. Nobody would go on from there later, so it has failed when it takes long.
+  void AwaitStep(const CallHandle& call, ReplyHandler handler);
   // The handler doesn't run when the user picks nothing.
   void PickFiles(PickOptions options, std::function<void(const std::vector<PickedFile>&)> handler);
   // For kPicturePasted. The handler runs when the other program has handed over the picture.

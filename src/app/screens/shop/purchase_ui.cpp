@@ -71,8 +71,6 @@ void PurchaseUI::BindControls(ContextObjects& context) {
          [this] { ShowOffers(); });
   Listen(UIEventId::kPaymentFinished,
          [this](const UIEvent& event) { OnPaymentFinished(event.value, *event.Data<bool>()); });
-  // Pressing it again goes on with the same order.
-  Listen(UIEventId::kAnswerIsLate, [this] { is_ordering_ = false; });
   EachFrame([this](float seconds) {
     seconds_to_next_order_ -= seconds;
     seconds_to_next_look_ -= seconds;
@@ -205,9 +203,10 @@ void PurchaseUI::Buy(const std::string& discount_code, bool with_class) {
   if (IsOwned()) return TellAndFinish(Text::AlreadyBought, DialogResult::kOk);
   is_ordering_ = true;
   GameCenter& store = *GetGameCenter();
-  Await(mode_ == Mode::kChannel ? addSubscription(store, *channel_, discount_code, with_class)
-                                : signupSchedule(store, *schedule_, discount_code),
-        [this](const Reply& reply) { OnOrdered(reply); });
+  // When the answer was late, pressing it again goes on with the same order.
+  AwaitStep(mode_ == Mode::kChannel ? addSubscription(store, *channel_, discount_code, with_class)
+                                    : signupSchedule(store, *schedule_, discount_code),
+            [this](const Reply& reply) { OnOrdered(reply); });
 }
 
 void PurchaseUI::OnOrdered(const Reply& reply) {

@@ -12,6 +12,7 @@ struct CallHandle::State {
   std::vector<ReplyHandler> handlers;
   std::optional<Reply> reply;
   bool is_let_go = false;
+  bool is_step = false;
 };
 
 CallHandle CallHandle::Begin() {
@@ -43,6 +44,12 @@ void CallHandle::Finish(const Reply& reply) const {
 void CallHandle::LetGo() const {
   if (state_) state_->is_let_go = true;
 }
+
+void CallHandle::MakeStep() const {
+  if (state_) state_->is_step = true;
+}
+
+bool CallHandle::IsStep() const { return state_ && state_->is_step; }
 
 CallHandle RunningCall::Get() const {
   CallHandle call;

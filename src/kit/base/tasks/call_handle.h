@@ -51,6 +51,9 @@ class CallHandle {
   void Finish(const Reply& reply) const;
   // The user waits no longer, though the reply is still to come: RunningCall forgets the call.
   void LetGo() const;
+  // Somebody waits for it only to go on from there, so it has failed when it takes long.
+  void MakeStep() const;
+  bool IsStep() const;
 
  private:
   friend class RunningCall;

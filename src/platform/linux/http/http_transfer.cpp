@@ -230,11 +230,9 @@ size_t HTTPTransfer::Send(char* buffer, size_t size) {
 
 void HTTPTransfer::ReportProgress() {
   const int64_t total = body_->size();
-  const int64_t percent = body_->position() * 100 / total;
   const auto now = std::chrono::steady_clock::now();
-  const bool is_due = percent != reported_percent_ && now - report_time_ >= kReportInterval;
+  const bool is_due = now - report_time_ >= kReportInterval;
   if (!on_progress_ || (!is_due && body_->position() < total)) return;
-  reported_percent_ = percent;
   report_time_ = now;
   on_progress_(*request_, body_->position(), total);
 }

@@ -77,7 +77,6 @@ class HTTPTransfer {
   std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> easy_{nullptr, curl_easy_cleanup};
 
   bool is_secure_ = false;
-  int64_t reported_percent_ = 0;
   std::chrono::steady_clock::time_point report_time_;
 
   std::optional<CURLcode> result_;

@@ -421,7 +421,7 @@ TEST_F(AnswersTest, ARefusedChangeLeavesTheQuizzes) {
 
 TEST_F(AnswersTest, AnUploadNeedsItsTicket) {
   const auto upload = [&](std::string_view answer) {
-    const RefPtr<UploadState> state = uploadFiles(*store_, "", __FILE__, false, false);
+    const RefPtr<UploadState> state = uploadFiles(*store_, "", __FILE__, false);
     server_.Answer("uploadFiles", answer);
     EXPECT_EQ(*Find(kUploadFinished).Data<RefPtr<UploadState>>(), state);
     return state;
@@ -433,7 +433,7 @@ TEST_F(AnswersTest, AnUploadNeedsItsTicket) {
 
 TEST_F(AnswersTest, AnUploadEndsAsTheStorageSays) {
   const auto upload = [&](const std::function<void()>& answer) {
-    uploadFiles(*store_, "", AssetArchiveFile(), false, false);
+    uploadFiles(*store_, "", AssetArchiveFile(), false);
     server_.Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"http://server/storage.do"})");
     answer();
     return Find(kUploadFinished).value;

@@ -63,7 +63,7 @@ void ChannelJoining::ChooseMethod() {
 
 // The server may know of a payment that this computer hasn't heard of.
 void ChannelJoining::Subscribe() {
-  screen_.Await(recoverSubscription(*GetGameCenter(), *channel_), [this](const Reply&) {
+  screen_.AwaitStep(recoverSubscription(*GetGameCenter(), *channel_), [this](const Reply&) {
     const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel_.get());
     if (held && held->IsActive()) return Send();
     has_applied_ = false;

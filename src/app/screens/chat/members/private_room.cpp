@@ -30,14 +30,14 @@ void PrivateRoom::OpenWith(const RefPtr<Channel>& channel, const std::string& ui
     Open(channel, known);
     return;
   }
-  screen_.Await(joinChat(store, *channel, SessionType::kOwnerRoom, uid),
-                [this, channel](const Reply& reply) {
-                  const auto* const joined = reply.Data<RefPtr<ChatSession>>();
-                  if (reply.Is(CommonRefusal::kGone))
-                    return screen_.ShowNotice(Text::NoLongerMember);
-                  if (!joined) return screen_.ShowNotice(ExplainFailure(reply));
-                  Open(channel, *joined);
-                });
+  screen_.AwaitStep(joinChat(store, *channel, SessionType::kOwnerRoom, uid),
+                    [this, channel](const Reply& reply) {
+                      const auto* const joined = reply.Data<RefPtr<ChatSession>>();
+                      if (reply.Is(CommonRefusal::kGone))
+                        return screen_.ShowNotice(Text::NoLongerMember);
+                      if (!joined) return screen_.ShowNotice(ExplainFailure(reply));
+                      Open(channel, *joined);
+                    });
 }
 
 }  // namespace quorli

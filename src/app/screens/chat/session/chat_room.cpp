@@ -46,7 +46,7 @@ void ChatRoom::FindSubject() {
 CallHandle ChatRoom::Join() {
   if (!MayFindRoom()) return {};
   const CallHandle call = joinChat(*GetGameCenter(), *screen_.channel(), screen_.kind(), "");
-  screen_.Await(call, [this](const Reply& reply) {
+  screen_.AwaitStep(call, [this](const Reply& reply) {
     const auto* const joined = reply.Data<RefPtr<ChatSession>>();
     if (joined && !room()) screen_.SetChatSession(*joined);
   });

@@ -97,11 +97,12 @@ void ClassRunner::SetUp(LiveType type, ScheduleStatus status) {
     screen_.ShowDialog(*broadcast_choice_, [=, this] { SetStatus(status); });
   } else if (type == LiveType::kAudio) {
     CreateAudioRoom([=, this] {
-      screen_.Await(setScheduleAudioRoom(*GetGameCenter(), *schedule_, schedule_->id),
-                    [=, this](const Reply& reply) {
-                      reply.ok() ? SetStatus(status)
-                                 : screen_.Tell(ExplainFailure(reply, Text::TalkRoomNotCreated));
-                    });
+      screen_.AwaitStep(setScheduleAudioRoom(*GetGameCenter(), *schedule_, schedule_->id),
+                        [=, this](const Reply& reply) {
+                          reply.ok()
+                              ? SetStatus(status)
+                              : screen_.Tell(ExplainFailure(reply, Text::TalkRoomNotCreated));
+                        });
     });
   } else {
     SetStatus(status);

@@ -53,11 +53,12 @@ void LiveSelectUI::OnVisibleChanged(bool visible) {
   Require<KW_Edit>("URLEdit")->SetText("");
   source_.Select(RadioGroup::kNone);
   SetWaiting(false);
-  Await(setLiveStreamStatus(*GetGameCenter(), *schedule_, false, ""), [this](const Reply& reply) {
-    if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::NoIngestData));
-    const Schedule& known = *schedule_;
-    ShowIngestData({known.upload_url, known.upload_key, known.account, known.passwd});
-  });
+  AwaitStep(setLiveStreamStatus(*GetGameCenter(), *schedule_, false, ""),
+            [this](const Reply& reply) {
+              if (!reply.ok()) return ShowNotice(ExplainFailure(reply, Text::NoIngestData));
+              const Schedule& known = *schedule_;
+              ShowIngestData({known.upload_url, known.upload_key, known.account, known.passwd});
+            });
 }
 
 // --- The encoder's settings ---
@@ -93,18 +94,19 @@ void LiveSelectUI::Submit() {
 
 // An encoder that takes too long may still come, so the class goes ahead without it.
 void LiveSelectUI::SwitchOn(const std::string& address) {
-  Await(setLiveStreamStatus(*GetGameCenter(), *schedule_, true, address),
-        [this, has_address = !address.empty()](const Reply& reply) {
-          if (!reply.ok()) {
-            SetWaiting(false);
-            Tell(ExplainFailure(reply, Text::StreamNotStarted));
-          } else if (has_address || schedule_->stream_state == "started" || polls_ >= kMaxPolls) {
-            FinishWith(DialogResult::kOk);
-            SetVisible(false);
-          } else {
-            seconds_to_poll_ = kSecondsBetweenPolls;
-          }
-        });
+  AwaitStep(
+      setLiveStreamStatus(*GetGameCenter(), *schedule_, true, address),
+      [this, has_address = !address.empty()](const Reply& reply) {
+        if (!reply.ok()) {
+          SetWaiting(false);
+          Tell(ExplainFailure(reply, Text::StreamNotStarted));
+        } else if (has_address || schedule_->stream_state == "started" || polls_ >= kMaxPolls) {
+          FinishWith(DialogResult::kOk);
+          SetVisible(false);
+        } else {
+          seconds_to_poll_ = kSecondsBetweenPolls;
+        }
+      });
 }
 
 void LiveSelectUI::SetWaiting(bool is_waiting) {
