@@ -39,11 +39,23 @@ class TopicsTest : public PageTest {
     Click("tea");
     AnswerTopics(Json(101, R"("root_id":"100","text":"green")"));
   }
+  void WriteWithPicture() {
+    const std::string picture = folder_ / "photo.png";
+    ASSERT_TRUE(stage_.SavePicture(picture));
+    ImageFileDialog::Install(std::make_unique<PickingDialog>(
+        std::vector<PickedFile>{{.path = picture, .second_path = picture}}));
+    AnswerTopics("");
+    Press(OptionButton::kNew);
+    Do("type=look");
+    Click("PicButton");
+    ASSERT_TRUE(Sees("DeletePanel"));
+  }
   void ClickOnFirstRow(const char* screen, const char* control) {
     const Rect button = stage_.manager().FindUI(screen)->project().Find(control)->bounds();
     Click(std::to_string(button.left + 20) + "," + std::to_string(button.top + 20));
   }
 
+  const TemporaryFolder folder_;
   const RefPtr<Channel> channel_ = MakeRef<Channel>();
   TopicListUI& list_ = MakeChild<TopicListUI>(page_);
 };
@@ -117,20 +129,33 @@ TEST_F(TopicsTest, TheFormGrowsWithItsTextUntilItFillsTheWindow) {
 }
 
 TEST_F(TopicsTest, NothingIsSentWhenThePictureWasNotUploaded) {
-  const TemporaryFolder folder;
-  const std::string picture = folder / "photo.png";
-  ASSERT_TRUE(stage_.SavePicture(picture));
-  ImageFileDialog::Install(std::make_unique<PickingDialog>(
-      std::vector<PickedFile>{{.path = picture, .second_path = picture}}));
-  AnswerTopics("");
-  Press(OptionButton::kNew);
-  Do("type=look");
-  Click("PicButton");
-  ASSERT_TRUE(Sees("DeletePanel"));
+  WriteWithPicture();
   server_.refuses = true;
   Click("SubmitButton");
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::PhotoNotSent)));
   EXPECT_EQ(server_.Find("sendTopic"), nullptr);
+}
+
+// The end of a photo is under way for long on a slow line, too. A dead one answers nothing.
+TEST_F(TopicsTest, APictureIsWaitedForWhileTheServerAnswersSomethingElse) {
+  WriteWithPicture();
+  Click("SubmitButton");
+  for (int second = 0; second < 40; ++second) {
+    stage_.Wait(1);
+    store_.Update(1);
+    for (const std::string& call : server_.waiting()) {
+      if (call != "uploadFiles") Answer(call);
+    }
+  }
+  EXPECT_EQ(ReadMessage(), "");
+  stage_.Wait(16);
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::PhotoNotSent)));
+
+  const HTTPRequest* const upload = server_.Find("uploadFiles");
+  Click("SubmitButton");
+  EXPECT_EQ(server_.Find("uploadFiles"), upload) << "it is still under way";
+  Answer("uploadFiles", R"("image_url":"http://server/a.jpg")");
+  EXPECT_EQ(Sent("sendTopic", "image_url"), "http://server/a.jpg");
 }
 
 TEST_F(TopicsTest, AManagersEditKeepsTheWriterAndAPictureThatIsNotLoaded) {
