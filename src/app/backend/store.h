@@ -132,7 +132,6 @@ class Store {
   std::set<std::string> GetJoinedChannelIds() const;
   bool IsShareTargetChannel(const Channel* channel) const;
 
-  RefPtr<Notification> FindNewestNotification() const;
   int CountUnreadNotifications() const;
   int CountUnreadItems(ItemType type) const;
 

@@ -131,12 +131,6 @@ bool Store::IsShareTargetChannel(const Channel* channel) const {
   return channel->IsManagedByUser() || !is_muted;
 }
 
-RefPtr<Notification> Store::FindNewestNotification() const {
-  const auto newest = std::ranges::max_element(
-      notifications, IsEarlier, [](const auto& n) -> auto& { return n->create_time; });
-  return newest == notifications.end() ? nullptr : *newest;
-}
-
 int Store::CountUnreadNotifications() const {
   return Count(notifications, [](const Notification& notification) {
     return notification.status == NotificationStatus::kUnread;

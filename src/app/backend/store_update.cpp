@@ -91,9 +91,7 @@ void GameCenter::RefreshDueList(float seconds) {
   refresh(chat_sessions, [this] { return getChatSessionList(*this, nullptr); });
   refresh(channels, [this] { return searchChannels(*this, "", false, /*has_joined=*/true); });
   refresh(schedules, [this] { return getScheduleList(*this, nullptr); });
-  refresh(notifications, [this] {
-    return getNotificationList(*this, 50, FindNewestNotification().get(), nullptr);
-  });
+  refresh(notifications, [this] { return RefreshNotifications(*this); });
   refresh(subscriptions, [this] { return getSubscribeList(*this, false); });
   refresh(schedule_tickets, [this] { return getScheduleTicketList(*this, false); });
   refresh(pools, [this] { return getPoolList(*this, false); });

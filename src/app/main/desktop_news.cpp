@@ -152,7 +152,7 @@ void DesktopNews::Update(float seconds) {
   uid_ = store.GetUid();
   if (room_list_ == Knowledge::kNone) Await(room_list_, getChatSessionList(store, nullptr));
   if (notification_list_ == Knowledge::kNone) {
-    Await(notification_list_, getNotificationList(store, 50, nullptr, nullptr));
+    Await(notification_list_, RefreshNotifications(store));
   }
   if (room_list_ != Knowledge::kHere) return;
   FollowRooms();

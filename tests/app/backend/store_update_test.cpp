@@ -82,7 +82,7 @@ TEST_F(StoreUpdateTest, FetchesOneListAFrame) {
   store_->Update(2);
   EXPECT_THAT(RunFrames(4), ElementsAre("getBlockedUserList", "getChatSessionList",
                                         "searchChannels", "getNotificationList"));
-  EXPECT_EQ(*server_.Find("getNotificationList")->GetParam("first_notif_sn"), "2");
+  EXPECT_THAT(store_->notifications, IsEmpty()) << "the server takes some back";
 
   // Who waits for a list isn't held up by what the program does by the way.
   store_->Update(300);

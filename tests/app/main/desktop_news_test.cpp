@@ -55,7 +55,7 @@ class DesktopNewsTest : public ScreenTest {
                                      "]");
   }
   void AnswerNotifications(const std::string& list) {
-    getNotificationList(store_, 50, nullptr, nullptr);
+    getNotificationList(store_, 50, nullptr);
     Answer("getNotificationList", R"("list":[)" + list + "]");
   }
   void Hear(RelayType type, const std::string& body, const std::string& sender = "8") {

@@ -456,8 +456,8 @@ TEST_F(CommunityCallsTest, ThingsToOwn) {
                                    AddSeconds(now, -86400), now);
   }));
   EXPECT_EQ(store_.summary->cur_members, 1);
-  EXPECT_TRUE(Do(kNotificationListAnswered,
-                 [&] { return getNotificationList(store_, 50, nullptr, nullptr); }));
+  EXPECT_TRUE(
+      Do(kNotificationListAnswered, [&] { return getNotificationList(store_, 50, nullptr); }));
   EXPECT_TRUE(Do(kSetNotificationStatusAnswered, [&] {
     return setNotificationStatus(store_, nullptr, NotificationStatus::kRead);
   }));

@@ -37,19 +37,17 @@ void RefreshSubject(GameCenter& store, const Notification& notification) {
 
 }  // namespace
 
-CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notification* first,
-                               const Notification* last) {
+CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notification* last) {
   return store.Fill(
       store.notifications,
       {"getNotificationList", kMembersOnly | kSession | kSignature, kNotificationListAnswered},
       {kChecksum,
        {"max_notif_count", max_count},
-       ApiParam::IfAny("first_notif_sn", first ? first->id : ""),
        ApiParam::IfAny("last_notif_sn", last ? last->id : "")},
       // The newest page replaces the list: another manager may have handled a request meanwhile.
-      [&store, keep = first || last, is_older = last != nullptr](Answer& answer) {
+      [&store, is_older = last != nullptr](Answer& answer) {
         const auto known = store.notifications.Snapshot();
-        store.notifications.MergeFromNode(answer.node, "list", keep);
+        store.notifications.MergeFromNode(answer.node, "list", /*keep=*/is_older);
         store.DropBlockedMentions();
         for (const RefPtr<ChatSession>& room : store.chat_sessions) room->MarkMentionsRead();
         for (const RefPtr<Notification>& notification : store.notifications) {
@@ -57,6 +55,12 @@ CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notif
           if (is_new) RefreshSubject(store, *notification);
         }
       });
+}
+
+CallHandle RefreshNotifications(GameCenter& store) {
+  constexpr int32_t kFewest = 50;
+  const auto known = static_cast<int32_t>(store.notifications.size());
+  return getNotificationList(store, std::max(kFewest, known), nullptr);
 }
 
 CallHandle setNotificationStatus(GameCenter& store, const Notification* notification,

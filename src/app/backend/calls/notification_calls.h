@@ -9,9 +9,10 @@ namespace quorli {
 
 class GameCenter;
 
-// Fetches the notifications after `first`, or before `last`, or the newest.
-CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notification* first,
-                               const Notification* last);
+// Fetches the notifications before `last`, or the newest.
+CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notification* last);
+// Fetches those that are known anew: the server replaces some, and takes back others.
+CallHandle RefreshNotifications(GameCenter& store);
 // Null changes all notifications.
 CallHandle setNotificationStatus(GameCenter& store, const Notification* notification,
                                  NotificationStatus status);

@@ -45,12 +45,8 @@ void NotificationListUI::BindControls(ContextObjects& context) {
   AddButton(kDelete, "DeleteButton", &NotificationRow::HasDelete);
   AddButton(kRedeem, "RedeemButton", &NotificationRow::HasCode);
   AddButton(kReview, "ReviewButton", &NotificationRow::HasReview);
-  SetSource([this] {
-    if (IsReturning()) return CallHandle();
-    GameCenter& store = *GetGameCenter();
-    const auto known = static_cast<int32_t>(store.notifications.size());
-    return getNotificationList(store, std::max(kPageSize, known), nullptr, nullptr);
-  });
+  SetSource(
+      [this] { return IsReturning() ? CallHandle() : RefreshNotifications(*GetGameCenter()); });
   WhenShown([this] {
     if (IsReturning()) return;
     GetScrollCtrl().bar()->SetValue(0);
@@ -76,7 +72,7 @@ bool NotificationListUI::RequestMore() {
       store.notifications, {}, [](const auto& notification) -> auto& { return notification->id; });
   // It stays the same when there are no others.
   if (oldest == store.notifications.end() || (*oldest)->id == asked_before_) return false;
-  const CallHandle call = getNotificationList(store, kPageSize, nullptr, oldest->get());
+  const CallHandle call = getNotificationList(store, kPageSize, oldest->get());
   Await(call, [this, id = (*oldest)->id](const Reply& reply) {
     if (reply.answered()) asked_before_ = id;
   });

@@ -264,7 +264,7 @@ TEST_F(AnswersTest, ListsAreAskedForAgainAfterAChange) {
        [&] { return readItems(store, ItemType::kGoods, ""); }},
       {"getItemList", [&] { return getItemList(store, false); }, "buyItem",
        [&] { return buyItem(store, item); }},
-      {"getNotificationList", [&] { return getNotificationList(store, 50, nullptr, nullptr); },
+      {"getNotificationList", [&] { return getNotificationList(store, 50, nullptr); },
        "setNotificationStatus",
        [&] { return setNotificationStatus(store, nullptr, NotificationStatus::kRead); }},
       {"getScheduleTicketList", [&] { return getScheduleTicketList(store, false); },
@@ -450,7 +450,7 @@ TEST_F(AnswersTest, AChannelThatLetsTheUserInBringsItsRooms) {
     store_->channels.countdown = store_->chat_sessions.countdown = 50;
   };
   wait();
-  getNotificationList(*store_, 50, nullptr, nullptr);
+  getNotificationList(*store_, 50, nullptr);
   server_.Answer("getNotificationList", R"("list":[{"id":"1","type":1,"channel_id":"10"}])");
   EXPECT_EQ(store_->channels.countdown, 0);
 

@@ -227,7 +227,7 @@ const CallCase kCalls[] = {
   {"removeHashTag", CALL(removeHashTag(store, r.channel, r.tag)), "uid otp channel_sn=c1 tag_sn=g1 chsm sig", kRemoveHashTagAnswered, kBusyCall},
   {"getChatFxEventList", CALL(getChatFxEventList(store, false)), "sig", kChatFxEventListAnswered, kGuests},
   // Notifications.
-  {"getNotificationList", CALL(getNotificationList(store, 50, &r.notification, nullptr)), "uid otp chsm max_notif_count=50 first_notif_sn=n1 sig", kNotificationListAnswered},
+  {"getNotificationList", CALL(getNotificationList(store, 50, &r.notification)), "uid otp chsm max_notif_count=50 last_notif_sn=n1 sig", kNotificationListAnswered},
   {"setNotificationStatus", CALL(setNotificationStatus(store, &r.notification, NotificationStatus::kRead)), "uid otp notif_sn=n1 status=1 chsm sig", kSetNotificationStatusAnswered},
   {"setNotificationStatus", CALL(setNotificationStatus(store, nullptr, NotificationStatus::kRemoved)), "uid otp status=2 chsm sig", kSetNotificationStatusAnswered},
   // Posts.

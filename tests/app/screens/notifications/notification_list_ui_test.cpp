@@ -206,7 +206,7 @@ TEST_F(NotificationListTest, KeepsThePagesThatWereReadWhenItIsFetchedAnew) {
     return text;
   };
   Show(list(150, 199));
-  getNotificationList(store_, 50, nullptr, store_.notifications.FindById("150").get());
+  getNotificationList(store_, 50, store_.notifications.FindById("150").get());
   Answer("getNotificationList", R"("list":[)" + list(120, 149) + "]");
   PostServiceEvent(UIEventId::kRefreshRequested);
   Settle();

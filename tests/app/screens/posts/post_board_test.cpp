@@ -307,7 +307,7 @@ TEST_F(BoardTest, APostWhoseRemovalGotNoAnswerIsLookedForUntilTheLineIsBack) {
 TEST_F(BoardTest, ANewPostAppearsWhileTheBoardIsOpen) {
   OpenBoard(Texts(100, 100));
   const auto notify = [&](const std::string& id, const std::string& members) {
-    getNotificationList(store_, 50, nullptr, nullptr);
+    getNotificationList(store_, 50, nullptr);
     Answer("getNotificationList", R"("list":[{"id":")" + id + "\"," + members + "}]");
     stage_.Wait(0.1f);
   };
