@@ -530,10 +530,6 @@ constexpr CallEntry kCalls[] = {
        ChangeSeat(call,
                   "last_read_chat = max(last_read_chat, :chat_sn), "
                   "last_read_seq = max(last_read_seq, @_seq)");
-       call.Change(
-           "UPDATE notification SET status = 1 WHERE uid = asker() AND status = 0 "
-           "AND type IN (16, 17) AND content_id <= :chat_sn "
-           "AND EXISTS (SELECT 1 FROM chat WHERE id = content_id AND room_id = :session_sn)");
        TellOfChat(call, RelayType::kRead, call.Get("otp"));
      }},
     {"setChatSessionPinned", Caller::kSigned, MemberOf(kRoom),

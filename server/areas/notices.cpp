@@ -74,9 +74,10 @@ constexpr CallEntry kCalls[] = {
      }},
     {"setNotificationStatus", Caller::kSigned, kOwnData,
      [](Call& call) {
-       call.Change(
-           "UPDATE notification SET status = @status "
-           "WHERE uid = asker() AND status < 2 AND :notif_sn IN ('', id)");
+       if (call.Change("UPDATE notification SET status = @status WHERE uid = asker() "
+                       "AND status < 2 AND :notif_sn IN ('', id)")) {
+         TellOfNotices(call, call.asker);
+       }
      }},
 };
 

@@ -143,14 +143,20 @@ TEST_F(Chats, ARemovedChatIsNoNewsAndSaysSo) {
 TEST_F(Chats, WhatComesWithAChatIsNoChatOfItsOwn) {
   const std::string root = TextAt(Send(owner, "七張照片"), "chat_info/id");
   for (const char* part : {"2", "3", "4"}) Send(owner, part, {{"root_sn", root}});
-  const std::string last =
-      TextAt(Send(owner, "好看嗎", {{"tag_users", guest.uid}}), "chat_info/id");
+  Send(owner, "好看嗎");
   EXPECT_EQ(TextAt(guest.Call("getChatSessionList"), "session_list/unread_count"), "2");
+}
 
-  // Whoever has read it needs no notice of it any more.
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/status"), "0");
+TEST_F(Chats, WhoHasPassedAMentionOverIsStillToldAndReadsItOnAllComputers) {
+  Send(owner, "看這裡", {{"tag_users", guest.uid}});
+  const std::string last = TextAt(Send(owner, "晚安"), "chat_info/id");
   guest.Call("setLastReadChat", {{"session_sn", room}, {"chat_sn", last}});
-  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/status"), "1");
+  const DocNode notices = guest.Call("getNotificationList");
+  EXPECT_EQ(TextAt(notices, "list/status"), "0");
+  ChatConnection other(server);
+  ASSERT_TRUE(other.LogIn(guest));
+  guest.Call("setNotificationStatus", {{"notif_sn", TextAt(notices, "list/id")}, {"status", "1"}});
+  EXPECT_TRUE(other.HearOf(static_cast<int>(RelayType::kNotification)));
 }
 
 TEST_F(Chats, APinnedChatIsToldToTheRoom) {

@@ -85,6 +85,9 @@ class ApiClient : public Store {
   // The present time as the server's clock has it, since this computer's may be hours off. It is
   // this computer's as long as no answer has told.
   std::tm GetServerNow() const;
+  // By the same clock, the time up to which the server's news have come: now, unless the line is
+  // cut.
+  std::tm GetLastContact() const { return has_line_ ? GetServerNow() : server_time_; }
 
   // Sends a call to the server. `apply` changes the store by what a successful answer brings; the
   // call's event follows in any case, and then the handle ends with the event's state and data.

@@ -94,6 +94,8 @@ class GameCenter : public ApiClient {
   bool IsSendingReadMarks() const { return read_marks_in_flight_ > 0; }
   // Applies a message that another member has relayed; see relayed_messages.cpp.
   void ApplyMessage(const BuddyChatMessage& message);
+  // Whether it names or quotes the user, who then gets a notification of it.
+  bool IsMentioned(const Chat& chat) const;
 
   // The session.
   AuthType auth_type() const { return auth_type_; }
@@ -106,6 +108,9 @@ class GameCenter : public ApiClient {
   // Why the last sign-in has failed without a valid answer.
   HTTPRequest::Fault sign_in_fault() const { return sign_in_fault_; }
   void ResetSession();
+  // Until when the user was last signed in on this computer, by the server's clock. Unset when that
+  // isn't known.
+  const std::tm& away_since() const { return away_since_; }
   // Returns the rewards of the last sign-in, and clears them.
   DailyRewards TakeDailyRewards();
 
@@ -200,6 +205,7 @@ class GameCenter : public ApiClient {
   void OnSignInAnswered(const Answer& answer, const std::string& aid, const std::string& token);
   void EndSignIn(SessionState state);
   void ForgetUser();
+  void RememberVisit();
   void BeginSession(const DocNode& answer);
   bool RenewAccount(const DocNode& answer, const std::string& aid, const std::string& token);
   void BeginAccount(const DocNode& answer, AuthType type, const SavedLogin& login);
@@ -222,7 +228,6 @@ class GameCenter : public ApiClient {
 
   void ApplySession(const DocNode& body);
   void ApplyChat(const DocNode& body, const std::string& sender);
-  bool IsMentioned(const Chat& chat) const;
   void ApplyChatRemoved(const DocNode& body);
   void ApplySchedule(const DocNode& body);
   void ApplyLiveStream(const DocNode& body);
@@ -251,6 +256,8 @@ class GameCenter : public ApiClient {
   AuthType auth_type_ = AuthType::kToken;
   SavedLogin saved_login_;
   DailyRewards daily_rewards_;
+  std::map<std::string, std::tm> last_visits_;  // of each account, by its uid
+  std::tm away_since_{};
   std::string test_user_id_;
   CallHandle sign_in_;  // for whoever waits for it
   int sign_in_attempts_ = 0;

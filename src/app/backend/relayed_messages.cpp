@@ -111,7 +111,7 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
   }
   // After a lost line a message is told again, and what was removed meanwhile stays so.
   if (known && known->hidden) return;
-  if (IsMentioned(*chat)) notifications.countdown = 1;
+  if (IsMentioned(*chat)) notifications.MakeDue();
   if (known) {
     known->ReadNode(body, kRelayed);
   } else {
@@ -132,9 +132,11 @@ void GameCenter::ApplyChat(const DocNode& body, const std::string& sender) {
 }
 
 bool GameCenter::IsMentioned(const Chat& chat) const {
-  const std::string link = "<a href=\"@" + GetUid() + "\"";
+  const auto names = [&](const std::string& uid) {
+    return chat.text.find("<a href=\"@" + uid + "\"") != std::string::npos;
+  };
   const bool is_answered = chat.reply_chat && chat.reply_chat->sender->uid == GetUid();
-  return is_answered || chat.text.find(link) != std::string::npos;
+  return is_answered || names(GetUid()) || names("all");  // everybody
 }
 
 void GameCenter::ApplyChatRemoved(const DocNode& body) {

@@ -112,6 +112,10 @@ void GameCenter::ForgetUser() {
   ResetUserData();
 }
 
+void GameCenter::RememberVisit() {
+  if (IsSignedIn()) last_visits_[GetUid()] = GetLastContact();
+}
+
 void GameCenter::BeginSession(const DocNode& answer) {
   std::string uid = GetUid();
   answer.ReadField("uid", uid);
@@ -124,6 +128,7 @@ void GameCenter::BeginSession(const DocNode& answer) {
   answer.ReadField("key", key_);
   answer.ReadField("daily_coins", daily_rewards_.coins);
   answer.ReadField("daily_rods", daily_rewards_.rods);
+  away_since_ = last_visits_[uid];
   session_state_ = SessionState::kSignedIn;
   // What the former session has asked for may never come.
   ForEachList([](auto& list) { list.call = {}; });
@@ -147,6 +152,7 @@ bool GameCenter::RenewAccount(const DocNode& answer, const std::string& aid,
 }
 
 void GameCenter::ResetSession() {
+  RememberVisit();
   setPushNotifToken(/*clear=*/true);
   otp_.clear();
   RefreshScheduleReminders();

@@ -15,6 +15,7 @@
 #include "app/backend/records/post.h"
 #include "app/backend/records/quiz.h"
 #include "app/backend/records/schedule.h"
+#include "app/backend/records/server_time.h"
 #include "kit/base/debug_log.h"
 #include "kit/base/digest.h"
 #include "kit/base/string_list.h"
@@ -59,6 +60,14 @@ class StateWriter {
   }
   void Ids(std::string_view key, const std::set<std::string>& ids) {
     node_.WriteField(key, JoinText({ids.begin(), ids.end()}, ' '));
+  }
+  void Visits(std::string_view key, const std::map<std::string, std::tm>& visits) {
+    DocNode& list = node_.AddChild(key);
+    for (const auto& [uid, time] : visits) {
+      DocNode& node = list.AddChild("visit");
+      node.WriteField("uid", uid);
+      node.WriteField("time", WriteServerTime(time));
+    }
   }
   void Drafts(std::string_view key, const std::map<std::string, RoomDraft>& drafts) {
     DocNode& list = node_.AddChild(key);
@@ -147,6 +156,16 @@ class StateReader {
     if (!node) return;
     const std::vector<std::string> texts = SplitText(node->value(), ' ');
     ids = {texts.begin(), texts.end()};
+  }
+  void Visits(std::string_view key, std::map<std::string, std::tm>& visits) {
+    const DocNode* node = Take(key);
+    if (!node) return;
+    for (const DocNode& child : node->children()) {
+      std::string uid, time;
+      child.ReadField("uid", uid);
+      child.ReadField("time", time);
+      visits[uid] = ReadServerTime(time);
+    }
   }
   template <class T>
   static void ReadQuote(const DocNode& saved, const char* name, RoomDraft& draft) {
@@ -249,6 +268,7 @@ void GameCenter::SerializeState(Document& document) {
   document.List("block_user_list", blocked_users);
   document.List("nimbra_media_list", media);
   document.List("quiz_temp_list", quiz_temps);
+  document.Visits("visit_list", last_visits_);
   document.Drafts("draft_list", drafts);
   document.Unsent("outbox", *outbox_);
   document.Numbers("recent_emoji_list", recent_emojis);
@@ -274,6 +294,7 @@ bool GameCenter::LoadState(const std::string& path) {
 
 bool GameCenter::SaveState() {
   if (state_path_.empty()) return false;
+  RememberVisit();
   DocNode node;
   StateWriter writer(node, host_);
   SerializeState(writer);

@@ -111,6 +111,9 @@ class Store {
   RefPtr<ChatSession> FindChannelChatSession(const Channel* channel, SessionType type,
                                              std::string_view member = {}) const;
   RefPtr<ChatSession> FindScheduleChatSession(std::string_view schedule_id) const;
+  // The room that somebody has named or quoted the user in. Null when the notification is about
+  // something else, or the room is gone.
+  RefPtr<ChatSession> FindRoomOf(const Notification& notification) const;
   RefPtr<ChatFxEvent> FindChatFxForText(std::string_view text) const;
   // They and what was said there are to be fetched anew.
   void RefreshRooms();

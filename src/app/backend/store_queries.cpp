@@ -48,6 +48,22 @@ RefPtr<ChatSession> Store::FindScheduleChatSession(std::string_view schedule_id)
   });
 }
 
+RefPtr<ChatSession> Store::FindRoomOf(const Notification& notification) const {
+  constexpr std::string_view kRoom = "room ";
+  const RefPtr<Channel> channel = channels.FindById(notification.channel_id);
+  const std::string_view target = notification.redeem_code;
+  switch (notification.GetKind()) {
+    case NotificationType::kMention:
+      if (target.starts_with(kRoom)) return chat_sessions.FindById(target.substr(kRoom.size()));
+      return FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
+    case NotificationType::kOwnerRoomChat:
+    case NotificationType::kOwnerRoomMention:
+      return FindChannelChatSession(channel.get(), SessionType::kOwnerRoom, notification.sender_id);
+    default:
+      return nullptr;
+  }
+}
+
 RefPtr<ChatFxEvent> Store::FindChatFxForText(std::string_view text) const {
   return FindFirst(chat_effects, [&](const ChatFxEvent& effect) {
     return effect.MatchesText(text) && effect.IsActiveNow();

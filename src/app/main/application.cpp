@@ -258,6 +258,7 @@ void Application::SetPushNotifToken(std::string token) {
 
 // Whoever uses something goes before it does.
 void Application::Shutdown() {
+  if (paused_) store_->SaveState();  // since the window was minimised
   Pause();
   // What the user has read just now is told the server.
   WaitWhile([this] { return store_->IsSendingReadMarks(); });

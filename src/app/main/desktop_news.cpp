@@ -8,13 +8,14 @@
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
+#include "app/backend/records/post.h"
 #include "app/core/one_line.h"
 #include "app/core/screen/find_screen.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/chat_rooms/room_item.h"
-#include "app/screens/notifications/notification_actions.h"
 #include "app/screens/screen_routes.h"
+#include "app/screens/topics/topic_content_ui.h"
 #include "kit/base/date_time.h"
 #include "kit/base/string_list.h"
 #include "kit/base/text_table.h"
@@ -32,11 +33,11 @@ namespace {
 enum Id {
   kFirstReminder = 5,
   kLastReminder = kFirstReminder + Reminder::kMaxCount - 1,
-  kNotifications,
-  kFirstRoom
+  kFirstNotice
 };
 
 constexpr float kSecondsBetweenLooks = 1;  // what comes in a rush is told once
+constexpr float kSecondsBetweenTries = 5;
 constexpr const char* kToldReminders = "told_reminders";
 
 // One that has come isn't told again in other words.
@@ -47,38 +48,62 @@ bool IsSame(const Reminder& a, const Reminder& b) {
 
 bool IsWindowActive() { return !GetMainWindow() || GetMainWindow()->IsActive(); }
 
-bool IsInFront(const ChatSession& room) {
+template <class Screen>
+bool IsInFront(const std::function<bool(const Screen& screen)>& shows_it) {
   return IsWindowActive() && std::ranges::any_of(GetUIManager()->screens(), [&](const UI* screen) {
-           const auto* const chat = dynamic_cast<const ChatSessionUI*>(screen);
-           return chat && chat->IsVisible() && chat->session() == &room;
+           const auto* const shown = dynamic_cast<const Screen*>(screen);
+           return shown && shown->IsVisible() && shows_it(*shown);
          });
 }
 
-bool HasOwnWordsLast(const ChatSession& room) {
-  const RefPtr<Chat> last = room.chat_list.At(room.chat_list.size() - 1);
-  return last && last->seq == room.last_chat_seq && last->sender->uid == GetGameCenter()->GetUid();
+bool IsInFront(const ChatSession& room) {
+  return IsInFront<ChatSessionUI>([&](const auto& chat) { return chat.session() == &room; });
 }
 
-std::string DescribeNews(const RefPtr<ChatSession>& room, int known_unread) {
-  if (room->unread_count <= known_unread || room->is_hidden) return "";
-  const RefPtr<RoomItem> item = MakeRoomItem(room, /*is_among_all=*/true);
-  if (!item || !item->channel->notif_status || item->CountUnread() == 0) return "";
-  const int count = room->unread_count - known_unread;
-  const auto kind = item->IsWithPerson() ? Text::NamedMember
-                    : item->IsClass()    ? Text::NamedClass
-                                         : Text::NamedCommunity;
-  const std::string name = GetText(kind, MakeLine(item->title));
-  std::string text = MakeLine(item->GetLastText());
+// Whether the user is where it leads, and may see it without being told.
+bool IsInFront(const Notification& notification) {
+  const RefPtr<ChatSession> room = GetGameCenter()->FindRoomOf(notification);
+  if (room) return IsInFront(*room);
+  return IsInFront<TopicContentUI>([&](const auto& topic) {
+    return topic.topic() && notification.redeem_code == "topic " + topic.topic()->id;
+  });
+}
+
+std::string Describe(const RoomItem& room, const std::vector<RefPtr<Chat>>& news) {
+  const auto kind = room.IsWithPerson() ? Text::NamedMember
+                    : room.IsClass()    ? Text::NamedClass
+                                        : Text::NamedCommunity;
+  const std::string name = GetText(kind, MakeLine(room.title));
+  const Chat& last = *news.back();
+  std::string text = MakeLine(last.display_text);
   // Anybody's words would look like the community's own.
-  if (!item->IsWithPerson() && !item->IsClass()) {
-    const RefPtr<Chat> last = room->FindLastShownChat();
-    if (!last) {
-      text = "";
-    } else if (last->sender->uid != room->channel_id) {
-      text = GetText(Text::NamedMember, MakeLine(last->sender->name)) + "：" + text;
-    }
+  if (!room.IsWithPerson() && last.sender->uid != last.channel_id) {
+    text = GetText(Text::NamedMember, MakeLine(last.sender->name)) + "：" + text;
   }
+  const int count = static_cast<int>(news.size());
   return (count == 1 ? name : GetText(Text::NewMessagesInRoom, name, count)) + "\n" + text;
+}
+
+// The name and the text, with that between them.
+std::string Describe(const Notification& notification, const char* separator) {
+  // Without a sender, the program itself says it.
+  std::string name = MakeLine(notification.name);
+  if (notification.IsFromPerson() && !notification.sender_id.empty()) {
+    name = GetText(Text::NamedMember, name);
+  } else if (!notification.IsFromPerson() && !notification.channel_id.empty()) {
+    name = GetText(Text::NamedCommunity, name);
+  }
+  return name + separator + MakeLine(notification.text);
+}
+
+bool IsStillNew(const Notification& notification) {
+  if (notification.status != NotificationStatus::kUnread) return false;
+  if (GetGameCenter()->notifications.FindById(notification.id)) return true;
+  // Of somebody's answers the server keeps only the latest notification, but the others may still
+  // have to be seen.
+  const RefPtr<ChatSession> room = GetGameCenter()->FindRoomOf(notification);
+  const RefPtr<Chat> chat = room ? room->FindChat(notification.content_id) : nullptr;
+  return chat && room->IsNew(*chat);
 }
 
 // What the user has begun to write isn't lost to a click elsewhere.
@@ -89,7 +114,7 @@ void LeaveScreen(std::function<void()> leave) {
 
 }  // namespace
 
-DesktopNews::DesktopNews() : next_room_(kFirstRoom) {
+DesktopNews::DesktopNews() : next_notice_(kFirstNotice) {
   AppNotification::GetInstance().on_notification_clicked = [this](int id) { Open(id); };
   int id = kFirstReminder;
   for (const std::string& told :
@@ -154,14 +179,25 @@ void DesktopNews::Update(float seconds) {
   if (notification_list_ == Knowledge::kNone) {
     Await(notification_list_, RefreshNotifications(store));
   }
-  if (room_list_ != Knowledge::kHere) return;
-  FollowRooms();
-  if (notification_list_ == Knowledge::kHere) FollowNotifications();
+  if (room_list_ != Knowledge::kHere || notification_list_ != Knowledge::kHere) return;
+  // Somebody's words may come with a notification, which then tells of them.
+  if (!store.notifications.IsFresh()) {
+    countdown_ = 0;
+    return;
+  }
+  if (!std::exchange(has_found_old_news_, true)) FindOldNews();
+  DropOldNotices();
+  FollowNotifications();
+  for (const RefPtr<ChatSession>& session : store.chat_sessions) {
+    // One that comes later is new as a whole: the user was let in.
+    const auto [place, is_new] =
+        rooms_.try_emplace(session->id, Room{next_notice_, session->last_read_seq});
+    if (is_new) ++next_notice_;
+    FollowRoom(session, place->second);
+  }
 }
 
-// The first answer says what is old.
 void DesktopNews::Await(Knowledge& list, const CallHandle& call) {
-  constexpr float kSecondsBetweenTries = 5;
   if (!call) return;
   list = Knowledge::kAwaited;
   call.Then([&list, this](const Reply& reply) {
@@ -171,112 +207,116 @@ void DesktopNews::Await(Knowledge& list, const CallHandle& call) {
 }
 
 void DesktopNews::Forget() {
-  while (!shown_.empty()) Show(shown_.begin()->first, "");
+  for (const auto& [id, notice] : notices_) AppNotification::GetInstance().CancelNotification(id);
+  notices_.clear();
   rooms_.clear();
-  notifications_.clear();
-  knows_rooms_ = knows_notifications_ = false;
+  told_.clear();
+  last_old_notification_.clear();
+  has_found_old_news_ = false;
   room_list_ = notification_list_ = Knowledge::kNone;
 }
 
-// What was there at the start is no news. A room that comes later is: the user was let in.
-void DesktopNews::FollowRooms() {
-  const GCArray<ChatSession>& all = GetGameCenter()->chat_sessions;
-  for (const RefPtr<ChatSession>& session : all) {
-    const auto [place, is_new] = rooms_.try_emplace(session->id);
-    Room& room = place->second;
-    if (is_new) room.id = next_room_++;
-    const bool is_old = is_new && !knows_rooms_;
-    const bool is_known = is_old || IsInFront(*session) || HasOwnWordsLast(*session);
-    const int unread = session->unread_count;
-    room.known_unread = is_known ? unread : std::min(room.known_unread, unread);
-    const std::string news = DescribeNews(session, room.known_unread);
-    const bool lacks_words = news.ends_with('\n');
-    const int last = session->last_chat_seq;
-    if (lacks_words && std::exchange(room.fetched_seq, last) != last) {
-      getChatList(*GetGameCenter(), *session, {});
-    }
-    if (!lacks_words || !session->chat_list.IsPending()) Show(room.id, news);
-    const RefPtr<Chat> newest = session->chat_list.At(session->chat_list.size() - 1);
-    if (newest && shown_.contains(room.id)) room.told_id = newest->id;
+// What was there at the start is no news, but for what was said to the user alone since they were
+// last here.
+void DesktopNews::FindOldNews() {
+  const GameCenter& store = *GetGameCenter();
+  const auto is_old = [since = store.away_since()](const std::tm& time) {
+    return !IsTimeSet(since) || IsEarlier(time, since);
+  };
+  for (const RefPtr<Notification>& notification : store.notifications) {
+    if (!is_old(notification->create_time)) continue;
+    last_old_notification_ = std::max(last_old_notification_, notification->id);
   }
-  knows_rooms_ = true;
-  if (rooms_.size() == all.size()) return;
-  std::erase_if(rooms_, [&](const auto& room) {
-    if (all.FindById(room.first)) return false;
-    Show(room.second.id, "");
+  for (const RefPtr<ChatSession>& session : store.chat_sessions) {
+    const bool is_news =
+        session->type == SessionType::kOwnerRoom && !is_old(session->last_chat_time);
+    const int32_t old_seq = is_news ? session->last_read_seq : session->last_chat_seq;
+    rooms_[session->id] = {next_notice_++, old_seq, old_seq};
+  }
+}
+
+void DesktopNews::DropOldNotices() {
+  std::erase_if(notices_, [](const auto& shown) {
+    const auto& [id, notice] = shown;
+    if (notice.is_new()) return false;
+    AppNotification::GetInstance().CancelNotification(id);
     return true;
   });
 }
 
-bool DesktopNews::IsNew(const Notification& notification) const {
-  return notification.status == NotificationStatus::kUnread &&
-         notification.id > last_known_notification_;
-}
-
-// Whether the user has read what it is about, or has heard of it by the room's own news.
-bool DesktopNews::IsKnown(const Notification& notification) {
-  const RefPtr<ChatSession> session = FindRoomOf(notification);
-  if (!session) return false;
-  const std::string& id = notification.content_id;
-  Room& room = rooms_.at(session->id);
-  const bool is_about_to_tell =
-      room.fetched_seq == session->last_chat_seq && session->chat_list.IsPending();
-  if (is_about_to_tell || shown_.contains(room.id)) room.told_id = std::max(room.told_id, id);
-  return id <= std::max(session->last_read_chat, room.told_id);
-}
-
-// Of the first new message there that names or quotes the user. Null when none does.
-RefPtr<Notification> DesktopNews::FindMention(const ChatSession& room) const {
-  RefPtr<Notification> first;
-  for (const RefPtr<Notification>& notification : GetGameCenter()->notifications) {
-    if (!IsNew(*notification) || FindRoomOf(*notification).get() != &room) continue;
-    if (!first || notification->content_id < first->content_id) first = notification;
-  }
-  return first;
-}
-
 void DesktopNews::FollowNotifications() {
-  const GCArray<Notification>& all = GetGameCenter()->notifications;
-  if (!std::exchange(knows_notifications_, true)) {
-    last_known_notification_.clear();
-    for (const auto& known : all) {
-      last_known_notification_ = std::max(last_known_notification_, known->id);
-    }
+  std::vector<RefPtr<Notification>> mentions;
+  std::vector<RefPtr<Notification>> others;
+  for (const RefPtr<Notification>& notification : GetGameCenter()->notifications) {
+    if (notification->id <= last_old_notification_ || told_.contains(notification->id)) continue;
+    const bool is_unread = notification->status == NotificationStatus::kUnread;
+    if (is_unread && IsInFront(*notification)) continue;  // told once they have left without seeing
+    told_.insert({notification->id, notification->content_id});
+    if (is_unread) (notification->IsMention() ? mentions : others).push_back(notification);
   }
-  notifications_.clear();
-  for (const RefPtr<Notification>& notification : all) {
-    if (IsNew(*notification) && !IsKnown(*notification)) notifications_.push_back(notification);
-  }
-  if (notifications_.empty()) return Show(kNotifications, "");
-  const Notification& newest =
-      **std::ranges::max_element(notifications_, {}, [](const auto& one) { return one->id; });
-  // Without a sender, the program itself says it.
-  std::string name = MakeLine(newest.name);
-  if (newest.IsFromPerson() && !newest.sender_id.empty()) {
-    name = GetText(Text::NamedMember, name);
-  } else if (!newest.IsFromPerson() && !newest.channel_id.empty()) {
-    name = GetText(Text::NamedCommunity, name);
-  }
-  const std::string text = MakeLine(newest.text);
-  const int count = static_cast<int>(notifications_.size());
-  Show(kNotifications, count == 1
-                           ? name + "\n" + text
-                           : GetText(Text::NewNotifications, count) + "\n" + name + " " + text);
+  Tell(mentions);
+  Tell(others);
 }
 
-void DesktopNews::Show(int id, const std::string& text) {
-  AppNotification& computer = AppNotification::GetInstance();
-  const auto shown = shown_.find(id);
-  if (text.empty()) {
-    if (shown == shown_.end()) return;
-    shown_.erase(shown);
-    computer.CancelNotification(id);
+// Each in its own words, unless they are too many.
+void DesktopNews::Tell(std::vector<RefPtr<Notification>> notifications) {
+  constexpr size_t kMostAtOnce = 3;
+  std::ranges::sort(notifications, {}, [](const auto& one) { return one->id; });
+  if (notifications.size() <= kMostAtOnce) {
+    for (const RefPtr<Notification>& notification : notifications) {
+      Tell(next_notice_++, Describe(*notification, "\n"),
+           {.is_new = [=] { return IsStillNew(*notification); },
+            .open = [=] { OpenNotifications({notification}); }});
+    }
     return;
   }
-  if (shown != shown_.end() && shown->second == text) return;
-  shown_[id] = text;
+  const RefPtr<Notification> newest = notifications.back();
+  Tell(next_notice_++,
+       GetText(Text::NewNotifications, static_cast<int>(notifications.size())) + "\n" +
+           Describe(*newest, " "),
+       {.is_new = [=] { return IsStillNew(*newest); },
+        .open = [=] { OpenNotifications(notifications); }});
+}
+
+void DesktopNews::FollowRoom(const RefPtr<ChatSession>& session, Room& room) {
+  if (!notices_.contains(room.notice)) room.old_seq = room.told_seq;
+  if (IsInFront(*session)) return;  // what they don't see there is told once they have left
+  const RefPtr<RoomItem> item = MakeRoomItem(session, /*is_among_all=*/true);
+  if (!item) return;
+  const int32_t last_seq = session->last_chat_seq;
+  const bool is_told = !session->is_hidden && (item->channel->notif_status || item->IsWithPerson());
+  if (is_told && item->CountUnread() > 0 && last_seq > room.told_seq) {
+    const RefPtr<Chat> newest = session->chat_list.At(session->chat_list.size() - 1);
+    if (!newest || newest->seq < last_seq) return FetchWords(*session);
+    std::vector<RefPtr<Chat>> news;
+    for (const RefPtr<Chat>& chat : session->chat_list) {
+      const bool is_new = chat->seq > room.old_seq && session->IsNew(*chat);
+      if (is_new && !told_.contains(chat->id)) news.push_back(chat);
+    }
+    if (!news.empty() && news.back()->seq > room.told_seq) {
+      Tell(room.notice, Describe(*item, news),
+           {.is_new =
+                [session, chat = news.back()] {
+                  return GetGameCenter()->chat_sessions.FindById(session->id) == session &&
+                         session->IsNew(*chat) && !IsInFront(*session);
+                },
+            .open = [session] { OpenChatRoom(session); }});
+    }
+  }
+  room.told_seq = last_seq;
+}
+
+void DesktopNews::FetchWords(ChatSession& session) {
+  if (session.chat_list.IsPending()) return;
+  getChatList(*GetGameCenter(), session, {}).Then([this](const Reply& reply) {
+    if (!reply.ok()) countdown_ = kSecondsBetweenTries;
+  });
+}
+
+void DesktopNews::Tell(int id, const std::string& text, Notice notice) {
+  notices_[id] = std::move(notice);
   if (!GetGameCenter()->receive_push_notif) return;
-  computer.ScheduleNotification(id, text, LocalTimeNow());
+  AppNotification::GetInstance().ScheduleNotification(id, text, LocalTimeNow());
   const bool is_away = !IsWindowActive();
   if (is_away && !std::exchange(has_asked_for_attention_, true)) GetMainWindow()->AskForAttention();
 }
@@ -288,16 +328,9 @@ void DesktopNews::Open(int id) {
   if (const auto reminder = reminders_.find(id); reminder != reminders_.end()) {
     return LeaveScreen([id = reminder->second.schedule_id] { OpenClass(id); });
   }
-  if (id == kNotifications) {
-    return LeaveScreen([news = notifications_] { OpenNotifications(news); });
+  if (const auto notice = notices_.find(id); notice != notices_.end()) {
+    LeaveScreen(notice->second.open);
   }
-  const auto room =
-      std::ranges::find(rooms_, id, [](const auto& known) { return known.second.id; });
-  if (room == rooms_.end()) return;
-  const RefPtr<ChatSession> session = GetGameCenter()->chat_sessions.FindById(room->first);
-  if (!session) return;
-  const RefPtr<Notification> mention = FindMention(*session);
-  LeaveScreen([=] { mention ? OpenNotifications({mention}) : OpenChatRoom(session); });
 }
 
 }  // namespace quorli

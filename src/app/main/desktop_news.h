@@ -1,6 +1,9 @@
 #pragma once
 
+#include <cstdint>
+#include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -10,9 +13,9 @@
 
 namespace quorli {
 
-// Tells the user on the desktop of what they don't see in the program: what is said in rooms that
-// aren't in front, new notifications, and classes that begin or end soon. It follows the store, so
-// what was read, here or elsewhere, goes away by itself.
+// Tells the user on the desktop of what they don't see in the program: what is said in rooms, new
+// notifications, and classes that begin or end soon. Everything is told once, unless it was in
+// view. It follows the store, so what was read, here or elsewhere, goes away by itself.
 class DesktopNews {
  public:
   DesktopNews();
@@ -24,40 +27,42 @@ class DesktopNews {
   void Update(float seconds);
 
  private:
-  struct Room {
-    int id = 0;            // of its notification
-    int known_unread = 0;  // of the unread messages, those that are no news
-    int fetched_seq = 0;   // the last message for whose words the server was asked
-    std::string told_id;   // of the last message that its notification has told of
+  // What is shown on the desktop.
+  struct Notice {
+    std::function<bool()> is_new;  // what it says
+    std::function<void()> open;
   };
-
+  struct Room {
+    int notice = 0;        // the id of its notice
+    int32_t told_seq = 0;  // nothing up to that message is to be told any more
+    int32_t old_seq = 0;   // nor counted with what comes
+  };
   // How much is known of one of the store's lists.
   enum class Knowledge { kNone, kAwaited, kHere };
 
   void Forget();
   void Await(Knowledge& list, const CallHandle& call);
-  void FollowRooms();
+  void FindOldNews();
   void FollowNotifications();
-  bool IsNew(const Notification& notification) const;
-  bool IsKnown(const Notification& notification);
-  RefPtr<Notification> FindMention(const ChatSession& room) const;
-  // An empty text takes back what is shown.
-  void Show(int id, const std::string& text);
+  void FollowRoom(const RefPtr<ChatSession>& session, Room& room);
+  void FetchWords(ChatSession& session);
+  void Tell(std::vector<RefPtr<Notification>> notifications);
+  void Tell(int id, const std::string& text, Notice notice);
+  void DropOldNotices();
   void Open(int id);
 
   float countdown_ = 0;
   bool has_asked_for_attention_ = false;  // since the user left the window
   std::string uid_;                       // whose news these are
   std::map<int, Reminder> reminders_;
-  std::map<std::string, Room> rooms_;
-  int next_room_;
   Knowledge room_list_ = Knowledge::kNone;
-  bool knows_rooms_ = false;
-  std::vector<RefPtr<Notification>> notifications_;  // the new ones
-  std::string last_known_notification_;
   Knowledge notification_list_ = Knowledge::kNone;
-  bool knows_notifications_ = false;
-  std::map<int, std::string> shown_;
+  bool has_found_old_news_ = false;
+  std::map<std::string, Room> rooms_;
+  std::string last_old_notification_;
+  std::set<std::string> told_;  // later ones that need no telling, and what they are about
+  std::map<int, Notice> notices_;
+  int next_notice_;
 };
 
 }  // namespace quorli

@@ -176,10 +176,14 @@ TEST_F(RelayedMessagesTest, MentionsAndAnswersAskForNotifications) {
   HearChat("100", "<text>&lt;a href=\"@77\"&gt;@a</text>");
   EXPECT_EQ(countdown(), 50);
   HearChat("101", "<text>&lt;a href=\"@7\"&gt;@b</text>");
-  EXPECT_EQ(countdown(), 1);
+  EXPECT_EQ(countdown(), 0);
+  for (const char* chat : {"<text>&lt;a href=\"@all\"&gt;@all</text>",
+                           "<reply_chat><sender><uid>7</uid></sender></reply_chat>"}) {
+    store_->notifications.countdown = 50;
+    HearChat("102", chat);
+    EXPECT_EQ(countdown(), 0) << chat;
+  }
   store_->notifications.countdown = 50;
-  HearChat("102", "<reply_chat><sender><uid>7</uid></sender></reply_chat>");
-  EXPECT_EQ(countdown(), 1);
   Hear(RelayType::kNotification, "<notification></notification>");
   EXPECT_EQ(countdown(), 0);
 }
@@ -332,17 +336,12 @@ TEST_F(RelayedMessagesTest, AMessageDoesNotSayWhatItsSenderHasRead) {
   EXPECT_EQ(room()->chat_list.At(0)->read_count, 0);
 }
 
-TEST_F(RelayedMessagesTest, FurtherPicturesCountWithTheirChatAndReadMentionsNeedNoNotice) {
+TEST_F(RelayedMessagesTest, FurtherPicturesCountWithTheirChat) {
   HearChat("100", "<seq>2</seq>");
   for (const char* seq : {"3", "4"}) {
     HearChat(std::string("10") + seq, "<root_id>100</root_id><seq>" + std::string(seq) + "</seq>");
   }
   EXPECT_EQ(room()->unread_count, 1);
-  store_->notifications.ReadNode(
-      Xml("<l><o><id>1</id><type>16</type><content_id>100</content_id></o>"
-          "<o><id>2</id><type>16</type><content_id>109</content_id></o></l>"));
-  room()->MarkReadUpTo("104");
-  EXPECT_EQ(store_->CountUnreadNotifications(), 1);
 }
 
 TEST_F(RelayedMessagesTest, ARemovedChatIsReadableNowhere) {

@@ -227,6 +227,25 @@ TEST_F(StoreUpdateTest, ReadMarksReachTheServerEveryTenSeconds) {
   EXPECT_THAT(server_.waiting(), IsEmpty());
 }
 
+TEST_F(StoreUpdateTest, KnowsSinceWhenEachAccountWasAway) {
+  const auto count_hours = [this] {
+    const std::tm since = store_->away_since();
+    return IsTimeSet(since) ? std::lround(SecondsBetween(LocalTimeNow(), since) / 3600) : -1;
+  };
+  SetServerClock(5);
+  for (const char* account : {"7", "8"}) {
+    SignIn(account);
+    EXPECT_EQ(count_hours(), -1) << "they haven't been here before";
+    store_->ResetSession();
+  }
+  SetServerClock(2);
+  SignIn("8");
+  EXPECT_EQ(count_hours(), 5);
+  store_->ResetSession();
+  SignIn("7");
+  EXPECT_EQ(count_hours(), 5);
+}
+
 TEST_F(StoreUpdateTest, WhatIsStillToBeToldGoesOutWithAPause) {
   SignIn();
   MakeRoom();

@@ -152,7 +152,9 @@ TEST_F(DesktopNewsTest, AClickLeadsToTheRoomWhichIsNoNewsThen) {
   Click("社群「Island」");
   ASSERT_TRUE(GetOpenRoom());
   EXPECT_EQ(GetOpenRoom()->session()->id, "20");
+  AnswerAll("getChatList");
   HearChat(7, "you are here");
+  stage_.Wait(1);
   Expect({});
   window_.is_active = false;
   HearChat(8, "and now?");
@@ -183,8 +185,8 @@ TEST_F(DesktopNewsTest, WhoeverIsLetInHearsOfItAndOfTheNewRoom) {
   AnswerRooms(R"(,{"id":"22","channel_id":"10","type":0,"last_chat_seq":4,"last_read_seq":2,
       "unread_count":2,"last_chat_text":"welcome"})");
   Expect({"成員「Mei」: You are in"});
-  Answer("getChatList", R"("chat_list":[{"id":"104","seq":4,"display_text":"welcome",
-      "sender":{"uid":"8","name":"Mei"}}])");
+  Answer("getChatList", R"("chat_list":[{"id":"103","seq":3,"sender":{"uid":"8"}},
+      {"id":"104","seq":4,"display_text":"welcome","sender":{"uid":"8","name":"Mei"}}])");
   Expect({"成員「Mei」: You are in", "社群「Island」（2 則新訊息）: 成員「Mei」：welcome"});
   Click("成員「Mei」");
   EXPECT_TRUE(GetOpenRoom() && GetOpenRoom()->is_board());
@@ -193,38 +195,64 @@ TEST_F(DesktopNewsTest, WhoeverIsLetInHearsOfItAndOfTheNewRoom) {
   Expect({"社群「Island」（2 則新訊息）: 成員「Mei」：welcome"});
 }
 
-TEST_F(DesktopNewsTest, AMentionIsToldOnceAlsoWhereTheRestIsNot) {
+// Also where the rest isn't told.
+TEST_F(DesktopNewsTest, AMentionIsToldOnceInItsOwnWordsUntilItWasSeen) {
   AnswerNotifications(R"({"id":"501","type":16,"channel_id":"11","content_id":"102","name":"Quiet",
       "text":"@you"})");
   HearChat(2, "@you", "21");
+  HearChat(3, "and so on", "21");
   Expect({"社群「Quiet」: @you"});
-  AnswerNotifications(R"({"id":"502","type":16,"channel_id":"10","content_id":"106","name":"Island",
-      "text":"@you here"})");
-  HearChat(6, "@you here");
-  Expect({"社群「Island」: 成員「Mei」：@you here"});
+  const std::string answer =
+      R"({"id":"502","type":16,"channel_id":"10","content_id":"106","name":"Island","text":"no"})";
+  AnswerNotifications(answer);
+  HearChat(6, "no");
+  Expect({"社群「Quiet」: @you", "社群「Island」: no"});
+  HearChat(7, "👍");
+  Expect({"社群「Quiet」: @you", "社群「Island」: no", "社群「Island」: 成員「Mei」：👍"});
+  // The server keeps only the latest of somebody's answers.
+  AnswerNotifications(R"({"id":"503","type":16,"channel_id":"10","content_id":"108",
+      "name":"Island","text":"yes"})");
+  HearChat(8, "yes");
+  Expect({"社群「Quiet」: @you", "社群「Island」: no", "社群「Island」: 成員「Mei」：👍",
+          "社群「Island」: yes"});
+  Click("社群「Island」: no");
+  AnswerAll("getChatList");
+  stage_.Wait(1);
+  ASSERT_TRUE(GetOpenRoom());
+  EXPECT_EQ(GetOpenRoom()->session()->id, "20");
+  Expect({"社群「Quiet」: @you"});
 }
 
-// Also when its notification is late, and when the user leaves the room before having read it.
-TEST_F(DesktopNewsTest, ARoomsNewsLeadToTheMentionWhichIsToldOnce) {
-  for (int seq = 6; seq < 99; ++seq) HearChat(seq, "line " + std::to_string(seq));
-  const std::string news = "社群「Island」（93 則新訊息）: 成員「Mei」：line 98";
-  Expect({news});
-  AnswerNotifications(R"({"id":"501","type":16,"channel_id":"10","content_id":"150"})");
-  Expect({news});
-  Click("社群「Island」");
-  AnswerAll("getChatList");
-  Do("see=line 50");
-  Expect({});
-  Do("key=escape");
-  stage_.Wait(1);
-  EXPECT_FALSE(GetOpenRoom());
-  Expect({});
+TEST_F(DesktopNewsTest, WhatIsSaidToTheUserAloneIsToldFromASilencedChannel) {
+  AnswerRooms(R"(,{"id":"23","channel_id":"11","type":1,"creator":"8","name":"Mei",
+      "last_read_seq":0})");
+  HearChat(1, "psst", "23");
+  HearChat(2, "hello all", "21");
+  Expect({"成員「Mei - Quiet」: psst"});
+}
 
-  HearChat(99, "line 99");
-  Expect({"社群「Island」: 成員「Mei」：line 99"});
-  Click("社群「Island」");
-  AnswerNotifications(R"({"id":"502","type":16,"channel_id":"10","content_id":"199"})");
-  Expect({});
+TEST_F(DesktopNewsTest, WhoeverReadsOneThingIsNotToldOfTheOthersAgain) {
+  const std::string one = R"({"id":"501","type":9,"name":"A","text":"1","status":)";
+  const std::string two = R"(,{"id":"502","type":9,"name":"B","text":"2"})";
+  AnswerNotifications(one + "0}" + two);
+  Expect({"A: 1", "B: 2"});
+  AnswerNotifications(one + "1}" + two);
+  Expect({"B: 2"});
+  for (const int seq : {6, 7, 8}) HearChat(seq, "line " + std::to_string(seq));
+  const std::string room = "社群「Island」（3 則新訊息）: 成員「Mei」：line 8";
+  Expect({"B: 2", room});
+  ReadElsewhere(7);
+  Expect({"B: 2", room});
+  ReadElsewhere(8);
+  Expect({"B: 2"});
+  EXPECT_THAT(desktop_.history(), testing::SizeIs(3));
+
+  std::string many;
+  for (const char* id : {"513", "512", "511", "510"}) {
+    many += std::string(R"({"id":")") + id + R"(","type":9,"name":"C","text":")" + id + "\"},";
+  }
+  AnswerNotifications(many + one + "1}" + two);
+  Expect({"B: 2", "4 則新通知: C 513"});
 }
 
 TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {

@@ -6,6 +6,7 @@
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
 #include "app/backend/records/schedule.h"
+#include "platform/service.h"
 
 namespace quorli {
 namespace {
@@ -49,7 +50,7 @@ CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notif
         const auto known = store.notifications.Snapshot();
         store.notifications.MergeFromNode(answer.node, "list", /*keep=*/is_older);
         store.DropBlockedMentions();
-        for (const RefPtr<ChatSession>& room : store.chat_sessions) room->MarkMentionsRead();
+        MarkSeenMentions(store);
         for (const RefPtr<Notification>& notification : store.notifications) {
           const bool is_new = !is_older && std::ranges::find(known, notification) == known.end();
           if (is_new) RefreshSubject(store, *notification);
@@ -81,6 +82,20 @@ CallHandle setNotificationStatus(GameCenter& store, const Notification* notifica
         }
         answer.data = static_cast<int>(status);
       });
+}
+
+void MarkSeenMentions(GameCenter& store) {
+  bool has_changed = false;
+  for (const RefPtr<Notification>& notice : store.notifications) {
+    if (notice->status != NotificationStatus::kUnread || !notice->IsMention()) continue;
+    const RefPtr<ChatSession> room = store.FindRoomOf(*notice);
+    const RefPtr<Chat> chat = room ? room->FindChat(notice->content_id) : nullptr;
+    if (!chat || !chat->is_seen) continue;
+    notice->status = NotificationStatus::kRead;
+    setNotificationStatus(store, notice.get(), NotificationStatus::kRead);
+    has_changed = true;
+  }
+  if (has_changed) PostServiceEvent(kNotificationListAnswered, 1);
 }
 
 }  // namespace quorli

@@ -12,10 +12,8 @@
 #include "app/backend/records/chat_fields.h"
 #include "app/backend/records/post.h"
 #include "app/backend/records/record_io.h"
-#include "app/backend/records/schedule.h"
 #include "kit/base/date_time.h"
 #include "kit/base/text_table.h"
-#include "platform/service.h"
 
 namespace quorli {
 namespace {
@@ -218,18 +216,19 @@ void ChatSession::TakeReadMark(const std::string& chat_id, int32_t seq) {
   seq = std::max(last_read_seq, seq);
   ForgetUnseen(std::exchange(last_read_seq, seq), seq);
   RecountUnread();
-  MarkMentionsRead();
 }
 
-void ChatSession::MarkMentionsRead() const {
-  bool has_changed = false;
-  for (const RefPtr<Notification>& notice : GetGameCenter()->notifications) {
-    const bool is_new = notice->status == NotificationStatus::kUnread && notice->IsMention();
-    if (!is_new || notice->content_id > last_read_chat || !FindChat(notice->content_id)) continue;
-    notice->status = NotificationStatus::kRead;
-    has_changed = true;
-  }
-  if (has_changed) PostServiceEvent(UIEventId::kNotificationListAnswered, 1);
+bool ChatSession::IsNew(const Chat& chat) const {
+  return chat.seq > last_read_seq && !chat.is_seen && CountsAsUnread(chat);
+}
+
+bool ChatSession::HasNewsBehind(const Chat& chat) const {
+  if (unread_count == 0 || chat_list.empty()) return false;
+  if (chat_list.At(chat_list.size() - 1)->seq < last_chat_seq) return true;
+  const int32_t known_seq = std::max(chat.seq, last_read_seq);
+  const auto is_behind = [=](const auto& other) { return other->seq > known_seq; };
+  return std::ranges::any_of(chat_list | std::views::reverse | std::views::take_while(is_behind),
+                             [this](const auto& other) { return IsNew(*other); });
 }
 
 void ChatSession::SetShared(const std::string& chat_id, bool shared) {

@@ -42,6 +42,7 @@ class Chat : public Record<Chat, ContentData> {
   std::string channel_id;
   bool blocked = false;   // the user doesn't want to see it
   bool is_local = false;  // this client made it, and nobody else knows of it
+  bool is_seen = false;  // the user has had it in view, which may be before they have read up to it
   // Of the user's own: members whose known mark says that they have read it. The server may have
   // counted more.
   int32_t read_marks = 0;
@@ -100,8 +101,10 @@ class ChatSession : public Record<ChatSession, ImageData> {
   void MarkReadUpTo(const std::string& chat_id);
   // The same, but the server knows it already: they have read it on another computer.
   void TakeReadMark(const std::string& chat_id, int32_t seq);
-  // Whoever has read a mention here needs no notice of it.
-  void MarkMentionsRead() const;
+  // Whether the user has yet to see what somebody else says there.
+  bool IsNew(const Chat& chat) const;
+  // Whether there are such chats behind that one.
+  bool HasNewsBehind(const Chat& chat) const;
   // Puts a chat into the share strip, or takes it out.
   void SetShared(const std::string& chat_id, bool shared);
   // The chat behind which the next ones are to be fetched: the last one, or the last before a gap.

@@ -54,24 +54,6 @@ std::vector<std::string> GetTarget(const Notification& notification) {
 
 }  // namespace
 
-RefPtr<ChatSession> FindRoomOf(const Notification& notification) {
-  const GameCenter& store = *GetGameCenter();
-  const RefPtr<Channel> channel = store.channels.FindById(notification.channel_id);
-  switch (notification.GetKind()) {
-    case NotificationType::kMention:
-      if (const auto target = GetTarget(notification); target[0] == "room") {
-        return store.chat_sessions.FindById(target[1]);
-      }
-      return store.FindChannelChatSession(channel.get(), SessionType::kChannelRoom);
-    case NotificationType::kOwnerRoomChat:
-    case NotificationType::kOwnerRoomMention:
-      return store.FindChannelChatSession(channel.get(), SessionType::kOwnerRoom,
-                                          notification.sender_id);
-    default:
-      return nullptr;
-  }
-}
-
 void NotificationActions::Open(const RefPtr<Notification>& notification) {
   switch (notification->GetKind()) {
     case NotificationType::kInvitation:
@@ -117,7 +99,7 @@ void NotificationActions::OpenInChannel(const RefPtr<Notification>& notification
     case NotificationType::kMention:
     case NotificationType::kOwnerRoomChat:
     case NotificationType::kOwnerRoomMention:
-      return OpenRoom(*notification, channel, FindRoomOf(*notification));
+      return OpenRoom(*notification, channel, GetGameCenter()->FindRoomOf(*notification));
     default:
       return;
   }

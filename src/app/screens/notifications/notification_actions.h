@@ -16,10 +16,6 @@ class ReviewJoinerUI;
 class SubscribeListUI;
 class TopicContentUI;
 
-// The room that somebody has named or quoted the user in. Null when the notification is about
-// something else, or the room is gone.
-RefPtr<ChatSession> FindRoomOf(const Notification& notification);
-
 // Does what a notification is for: opens a room, reviews a request, redeems a code, and so on.
 class NotificationActions {
  public:

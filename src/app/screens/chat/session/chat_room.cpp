@@ -1,10 +1,12 @@
 #include "app/screens/chat/session/chat_room.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
+#include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
 #include "app/backend/refusals.h"
@@ -67,6 +69,7 @@ void ChatRoom::OnOpened() {
 void ChatRoom::Reset() {
   Conversation::Reset();
   skips_to_end_ = has_answered_ = false;
+  skips_to_.clear();
   seconds_at_end_ = 0;
   chats().Open(nullptr);
   if (!room() || room()->chat_list.empty()) return;
@@ -173,18 +176,55 @@ void ChatRoom::FetchMissing() {
 
 void ChatRoom::Show(const std::string& id, MessageList::Motion motion) {
   chats().SetSeen("");
+  skips_to_.clear();
   // Whoever has looked up something old comes back to where they read on, and from there to the
   // end.
-  const MessageItem* const last = id.empty() ? chats().GetLastInView() : nullptr;
+  if (id.empty() && IsLookingBack()) return Conversation::Show(room()->last_read_chat, motion);
+  // What lies above a place to which they were led stays unread.
+  skips_to_end_ = id.empty() && (!chats().GetLastInView() || chats().ShowsWhereToReadOn());
+  id.empty() && chats().LacksNewer() ? GoToNewest() : Conversation::Show(id, motion);
+}
+
+// Whether all that is in view is older than what they have yet to read.
+bool ChatRoom::IsLookingBack() const {
   const auto is_older = [this](const MessageItem& row) {
     return !row.outgoing && row.GetLastId() < room()->last_read_chat;
   };
-  if (last && room()->unread_count > 0 && std::ranges::all_of(chats().GetItemsInView(), is_older)) {
-    return Conversation::Show(room()->last_read_chat, motion);
+  return chats().GetLastInView() && room()->unread_count > 0 &&
+         std::ranges::all_of(chats().GetItemsInView(), is_older);
+}
+
+// Nobody should miss what is meant for them on the way to the end.
+void ChatRoom::ShowNext() {
+  const std::string mention = IsLookingBack() ? "" : FindMentionBelow();
+  const bool is_reading_on = !mention.empty() && chats().ShowsWhereToReadOn();
+  Show(mention, MessageList::Motion::kScroll);
+  if (is_reading_on) skips_to_ = mention;
+}
+
+// The next message that names or quotes the user, and that they haven't seen yet. Of somebody's
+// answers there is only one notification, and of what isn't loaded there are only notifications.
+std::string ChatRoom::FindMentionBelow() const {
+  const MessageItem* const last = room() ? list().GetLastInView() : nullptr;
+  if (!last) return "";
+  const GameCenter& store = *GetGameCenter();
+  std::set<std::string> mentions;
+  for (const RefPtr<Notification>& notice : store.notifications) {
+    if (notice->status != NotificationStatus::kUnread || !notice->IsMention()) continue;
+    if (store.FindRoomOf(*notice) != screen_.session()) continue;
+    const RefPtr<Chat> chat = room()->FindChat(notice->content_id);
+    if (!chat || !chat->IsHidden()) mentions.insert(notice->content_id);
   }
-  // What lies above a place to which they were led stays unread.
-  skips_to_end_ = id.empty() && (!last || chats().ShowsWhereToReadOn());
-  id.empty() && chats().LacksNewer() ? GoToNewest() : Conversation::Show(id, motion);
+  for (const RefPtr<Chat>& chat : room()->chat_list) {
+    if (room()->IsNew(*chat) && store.IsMentioned(*chat)) mentions.insert(chat->id);
+  }
+  const auto next = mentions.upper_bound(last->GetLastId());
+  return next == mentions.end() ? "" : *next;
+}
+
+bool ChatRoom::HasNewsBelow() const {
+  const MessageItem* const last = room() ? list().GetLastInView() : nullptr;
+  return last && room()->HasNewsBehind(*last->record.chat);
 }
 
 void ChatRoom::GoToNewest() {
@@ -217,6 +257,15 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
           may_write ? GetText(Text::NoMessagesHint) : ""};
 }
 
+void ChatRoom::MarkSeenUpTo(const std::string& id) {
+  bool has_news = false;
+  for (const MessageItem& row : chats().GetItemsInView()) {
+    const bool is_seen = !row.outgoing && row.GetLastId() <= id;
+    if (is_seen) has_news |= !std::exchange(row.record.chat->is_seen, true);
+  }
+  if (has_news) MarkSeenMentions(*GetGameCenter());
+}
+
 // An answer leaves the rest unread, so that one can read on there. Whoever then stays at the end
 // has done with it, as has whoever writes again.
 void ChatRoom::MarkReadUpTo(const std::string& newest, float seconds) {
@@ -224,6 +273,8 @@ void ChatRoom::MarkReadUpTo(const std::string& newest, float seconds) {
   if (!room() || chats().IsOnItsWay()) return;
   const std::string& id = std::min(newest, chats().last_chat()->id);  // not past a gap
   chats().SetSeen(id);
+  MarkSeenUpTo(id);
+  if (!skips_to_.empty() && id >= skips_to_) room()->MarkReadUpTo(std::exchange(skips_to_, ""));
   if (chats().FollowsEnd()) {
     seconds_at_end_ += seconds;
   } else {

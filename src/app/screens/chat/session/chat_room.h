@@ -14,6 +14,8 @@ class ChatRoom final : public Conversation {
   explicit ChatRoom(ChatSessionUI& screen);
 
   void Show(const std::string& id, MessageList::Motion motion) override;
+  void ShowNext() override;
+  bool HasNewsBelow() const override;
   void FetchNews() override;
   void FindSubject() override;
   std::string GetTitle() const override;
@@ -33,6 +35,9 @@ class ChatRoom final : public Conversation {
   NoDataMessage ExplainEmptiness() const override;
   void MarkReadUpTo(const std::string& id, float seconds) override;
 
+  bool IsLookingBack() const;
+  std::string FindMentionBelow() const;
+  void MarkSeenUpTo(const std::string& id);
   void FetchAround(const std::string& id);
   void GoToNewest();
   bool MayFindRoom() const;
@@ -42,6 +47,7 @@ class ChatRoom final : public Conversation {
   ChatSession* room() const;
 
   bool skips_to_end_ = false;  // the user has done with what is unread above it
+  std::string skips_to_;       // likewise with what is above that message, once they are there
   // While the end is shown, with unread messages above it.
   bool has_answered_ = false;
   float seconds_at_end_ = 0;  // since the last answer

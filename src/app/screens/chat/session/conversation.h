@@ -22,6 +22,10 @@ class Conversation : public SessionPart {
   // Fetches what isn't loaded yet first; on a hidden screen that waits until it is opened. An empty
   // id is the end.
   virtual void Show(const std::string& id, MessageList::Motion motion);
+  // Leads to what the user should read next, or else to the end.
+  virtual void ShowNext() { Show("", MessageList::Motion::kScroll); }
+  // Whether there is something below that they haven't seen yet.
+  virtual bool HasNewsBelow() const { return false; }
   virtual void FetchNews() = 0;
   // Those before the oldest that is listed, unless they have been asked for.
   void FetchOlder();

@@ -6,8 +6,8 @@
 
 namespace quorli {
 
-// The buttons over the lower end of the list: to the newest message, and back to the reply whose
-// quote the user has followed.
+// The buttons over the lower end of the list: down to what the user should read next, with a dot
+// while there is something new, and back to the reply whose quote they have followed.
 class JumpButtons final : public SessionPart {
  public:
   explicit JumpButtons(ChatSessionUI& screen);
@@ -23,6 +23,7 @@ class JumpButtons final : public SessionPart {
 
   KW_Control& list_panel_;
   KW_Control& down_;
+  KW_Control& dot_;
   KW_Control& back_;
   std::string earlier_id_;
   bool is_hidden_ = false;

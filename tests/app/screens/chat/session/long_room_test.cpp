@@ -1,5 +1,6 @@
 #include <functional>
 
+#include "app/backend/records/schedule.h"
 #include "app/core/overlays/notice_ui.h"
 #include "kit/ui/controls/label.h"
 #include "kit/ui/controls/scrollbar.h"
@@ -160,6 +161,49 @@ TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
     EXPECT_EQ(room_->unread_count, 0) << way;
     Leave();
   }
+}
+
+// They stand far apart, so most aren't loaded when the room opens.
+TEST_F(LongRoomTest, TheWayDownLeadsToEachMentionAndTheEndKeyPassesThemOver) {
+  const auto mention = [&](int number) {
+    const auto notice = MakeRef<Notification>();
+    notice->id = notice->content_id = GetId(number);
+    notice->type = NotificationType::kMention;
+    notice->channel_id = channel_->id;
+    notice->redeem_code = "room " + room_->id;
+    store_.notifications.Add(notice);
+  };
+  const KW_Control& dot = *chat_.Require("DownDotPanel");
+  for (const int number : {500, 800, 950}) mention(number);
+  OpenRoom(700);
+  for (const int number : {800, 950}) {
+    EXPECT_TRUE(dot.visible());
+    Do("click=DownPanel");
+    Wait(1);
+    EXPECT_TRUE(IsInView(number)) << number;
+    EXPECT_EQ(room_->last_read_seq, GetLastInView()) << "they have done with what they pass";
+  }
+  EXPECT_EQ(store_.CountUnreadNotifications(), 1) << "the one that they haven't had in view";
+  Do("click=DownPanel");
+  Wait(1);
+  EXPECT_EQ(GetLastInView(), kLast);
+  EXPECT_EQ(room_->unread_count, 0);
+  EXPECT_FALSE(dot.visible());
+  Leave();
+
+  mention(900);
+  OpenRoom(700);
+  Do("key=end");
+  Wait(1);
+  EXPECT_EQ(room_->unread_count, 0);
+  EXPECT_EQ(store_.CountUnreadNotifications(), 2);
+  chat_.ShowChat(GetId(600), /*jump=*/true);
+  Wait(1);
+  EXPECT_FALSE(dot.visible()) << "nothing is new there";
+  AddChat(++said_)->sender = store_.GetUserLite("2", "7");
+  chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+  Wait(1);
+  EXPECT_TRUE(dot.visible());
 }
 
 TEST_F(LongRoomTest, WhoLooksUpSomethingOldComesBackToWhereTheyReadOn) {
