@@ -120,7 +120,8 @@ SELECT r.id, r.channel_id, r.schedule_id, r.type, r.last_chat_seq, r.pinned_chat
   r.is_muted, iif(last.hidden, '訊息已刪除', coalesce(last.display_text, '')) AS last_chat_text,
   coalesce(last.create_time, 0) AS last_chat_time,
   CASE r.type WHEN 0 THEN c.name WHEN 1 THEN p.name ELSE s.name END AS name,
-  CASE r.type WHEN 1 THEN p.thumbnail ELSE c.image END AS image
+  CASE r.type WHEN 1 THEN p.thumbnail ELSE c.image END AS image,
+  coalesce(s.status > ScheduleStatus::kLive, 0) AS is_over
 FROM room r JOIN channel c ON c.id = r.channel_id
 LEFT JOIN chat last ON last.id = (
   SELECT id FROM chat WHERE room_id = r.id
@@ -156,10 +157,9 @@ LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker()
 LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coalesce((
   SELECT id FROM chat WHERE room_id = r.id AND create_time < (
     SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = asker())
-  ORDER BY create_time DESC, id DESC LIMIT 1), ''), coalesce((
-  SELECT id FROM chat WHERE room_id = r.id AND NOT coalesce(seat.was_in_class, 0)
-    AND EXISTS (SELECT 1 FROM schedule WHERE id = r.schedule_id AND status > ScheduleStatus::kLive)
-  ORDER BY seq DESC LIMIT 1), ''));
+  ORDER BY create_time DESC, id DESC LIMIT 1), ''),
+  iif(r.is_over AND NOT coalesce(seat.was_in_class, 0),
+    (SELECT id FROM chat WHERE room_id = r.id ORDER BY seq DESC LIMIT 1), ''));
 
 -- Whoever reads the own room of a channel with a price has paid. Elsewhere its locked posts are cut
 -- where they are quoted.

@@ -154,9 +154,11 @@ void SendTopic(Call& call) {
 void RemoveTopic(Call& call) {
   RequireAuthorOrManager(call);
   TellOfTopics(call, call.FindText("SELECT channel_id FROM topic WHERE id = :topic_sn"));
-  for (const std::string& uid : call.FindTexts(
-           "SELECT DISTINCT n.uid FROM topic t JOIN notification n ON n.content_id = t.id "
-           "WHERE :topic_sn IN (t.id, t.root_id)")) {
+  // Whoever has written there may have a notice of it.
+  for (const std::string& uid :
+       call.FindTexts("SELECT DISTINCT o.sender FROM topic t JOIN topic o "
+                      "ON coalesce(nullif(t.root_id, ''), t.id) IN (o.id, o.root_id) "
+                      "WHERE t.id = :topic_sn")) {
     TellOfNotices(call, uid);
   }
   call.Change("DELETE FROM topic WHERE :topic_sn IN (id, root_id)");
