@@ -131,8 +131,7 @@ LEFT JOIN channel_person p ON p.channel_id = r.channel_id
 LEFT JOIN schedule s ON s.id = r.schedule_id;
 
 -- A member's own chats, removed ones, those of blocked people and what was said before the member
--- joined aren't unread. The parts of a chat, such as its further pictures, count with it. What was
--- said in a class that has ended is only unread for those who have been there.
+-- joined aren't unread. The parts of a chat, such as its further pictures, count with it.
 CREATE TEMP VIEW my_room AS
 SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.last_chat_seq,
   r.last_chat_time, r.is_muted, iif(m.may_read, r.last_chat_text, '') AS last_chat_text,
@@ -151,15 +150,14 @@ SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.
       AND c.seq > coalesce(known.seq, 0) AND NOT c.hidden AND c.root_id = ''
   ), 0) AS unread_count,
   coalesce(seat.is_pinned, 0) AS is_pinned, coalesce(seat.is_hidden, 0) AS is_hidden,
-  EXISTS (SELECT 1 FROM deserted_room WHERE id = r.id) AS is_deserted
+  EXISTS (SELECT 1 FROM deserted_room WHERE id = r.id) AS is_deserted,
+  r.is_over AND NOT coalesce(seat.was_in_class, 0) AS was_missed
 FROM room_record r JOIN room_member m ON m.room_id = r.id AND m.uid = asker()
 LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker()
 LEFT JOIN chat known ON known.id = max(coalesce(seat.last_read_chat, ''), coalesce((
   SELECT id FROM chat WHERE room_id = r.id AND create_time < (
     SELECT join_time FROM member WHERE channel_id = r.channel_id AND uid = asker())
-  ORDER BY create_time DESC, id DESC LIMIT 1), ''),
-  iif(r.is_over AND NOT coalesce(seat.was_in_class, 0),
-    (SELECT id FROM chat WHERE room_id = r.id ORDER BY seq DESC LIMIT 1), ''));
+  ORDER BY create_time DESC, id DESC LIMIT 1), ''));
 
 -- Whoever reads the own room of a channel with a price has paid. Elsewhere its locked posts are cut
 -- where they are quoted.
@@ -239,14 +237,14 @@ constexpr Subject kChat{"chat_sn",
                         "UNION ALL SELECT 0, 0 FROM chat WHERE id = :_subject"};
 
 void GetSessions(Call& call) {
-  // Of the classes, only those that are going on, and those whose last words are still unread.
-  // Managers also see those that they prepare.
+  // Of the classes, only those that are going on, and those whose last words somebody who was there
+  // hasn't read. Managers also see those that they prepare.
   std::string statement =
       "SELECT * FROM my_room WHERE schedule_id IN ('', (SELECT id FROM schedule "
       "WHERE id = my_room.schedule_id AND CASE status WHEN ScheduleStatus::kLive THEN true "
       "WHEN ScheduleStatus::kUpcoming THEN EXISTS (SELECT 1 FROM standing st "
       "WHERE st.channel_id = schedule.channel_id AND uid = asker() AND manages) "
-      "ELSE my_room.unread_count > 0 END))";
+      "ELSE NOT my_room.was_missed AND my_room.unread_count > 0 END))";
   if (!call.Get("channel_sn").empty()) statement += " AND channel_id = :channel_sn";
   call.AnswerList<ChatSession>("session_list", statement + " ORDER BY last_chat_time DESC");
 }

@@ -123,7 +123,8 @@ TEST_F(Classes, TheLastWordsWaitForThoseWhoWereThere) {
   EXPECT_EQ(count_unread(stranger), "2") << "who had only come in";
   EXPECT_EQ(count_unread(latecomer), "");
   EXPECT_EQ(TextAt(latecomer.Call("getSchedule", {{"schedule_sn", id}}), "session/unread_count"),
-            "0");
+            "2")
+      << "who reads from the beginning";
   EXPECT_EQ(count_unread(owner), "");
   guest.Call("setLastReadChat", {{"session_sn", hall}, {"chat_sn", last}});
   EXPECT_EQ(count_unread(guest), "");

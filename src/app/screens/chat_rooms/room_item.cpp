@@ -81,7 +81,8 @@ RefPtr<RoomItem> MakeRoomItem(const RefPtr<ChatSession>& session, bool is_among_
     return nullptr;
   }
   auto item = MakeRef<RoomItem>(session, channel, schedule, is_among_all);
-  return item->IsOver() && item->CountUnread() == 0 ? nullptr : item;
+  const bool has_last_words = item->CountUnread() > 0 && !session->was_missed;
+  return item->IsOver() && !has_last_words ? nullptr : item;
 }
 
 bool ComesBefore(const RoomItem& a, const RoomItem& b, bool only_by_time) {

@@ -139,6 +139,10 @@ TEST_F(ChatRoomsTest, AClassThatHasEndedStaysUntilItsLastWordsWereRead) {
   ASSERT_THAT(list.GetTitles(), ElementsAre("lesson"));
   EXPECT_EQ(list.items()[0].GetRowText(), "劍潭站一號出口");
   EXPECT_EQ(list.items()[0].GetCountText(), "1");
+  room.was_missed = true;
+  list.RefreshItems();
+  EXPECT_THAT(list.GetTitles(), IsEmpty()) << "of somebody who watches the recording";
+  room.was_missed = false;
 
   list.OpenRoom(RefPtr(&room));
   stage_.Wait(1);
