@@ -76,7 +76,8 @@ std::string KeepField(const Field<Owner, Value>& field, const Record& opened, co
   } else if constexpr (std::same_as<Value, std::tm>) {
     if (IsSameTime(value, before)) value = now;
     const bool is_replaced = !IsSameTime(now, before) && !IsSameTime(now, value);
-    if (is_replaced) return DescribeTime(now) + "\n";
+    const bool is_chosen = field.key != "create_time";  // a draft has its own
+    if (is_replaced && is_chosen) return DescribeTime(now) + "\n";
   } else if constexpr (requires { value.image_path; }) {
     if (value.image_path == before.image_path) value.image_path = now.image_path;
   } else if constexpr (!RecordPointer<Value> && std::equality_comparable<Value>) {

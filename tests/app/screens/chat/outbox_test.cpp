@@ -10,6 +10,7 @@
 #include "app/backend/records/post.h"
 #include "app/screens/chat/compose/chat_message_draft.h"
 #include "kit/base/clock.h"
+#include "kit/base/documents/json.h"
 #include "platform/media_folder.h"
 #include "platform/user_folders.h"
 #include "tests/app/screens/chat/chat_fixture.h"
@@ -149,6 +150,30 @@ TEST_F(OutboxTest, ARemovalWaitsForTheChangeBeforeItAlsoAfterARestart) {
   EXPECT_THAT(server_.waiting(), Not(Contains("removePost")));
   Answer("sendPost", R"("post_info":{"id":"50"})");
   EXPECT_THAT(server_.waiting(), Contains("removePost"));
+}
+
+TEST_F(OutboxTest, OnesOwnTwoChangesOfAPostDoNotMeet) {
+  const OutboxAddress board = OutboxAddress::OfBoard(*channel_);
+  const auto get_stored = [](const std::string& text) {
+    return R"({"id":"50","create_time":"2024/3/5 9:0:0","text":")" + text + "\"}";
+  };
+  const auto opened = MakeRef<Post>();
+  DocNode stored;
+  ASSERT_TRUE(ParseJson(get_stored("早安"), &stored));
+  opened->ReadNode(stored);
+  int minute = 0;
+  for (const char* text : {"午安", "晚安"}) {
+    const OutboxEntry change{.record = board.MakeRecord(), .opened = opened};
+    change.record->create_time.tm_min = ++minute;
+    change.record->id = "50";
+    change.record->text = text;
+    outbox_.Send(board, {change});
+  }
+  Answer("getPostList", R"("post_list":[)" + get_stored("早安") + "]");
+  Answer("sendPost", R"("post_info":)" + get_stored("午安"));
+  Answer("getPostList", R"("post_list":[)" + get_stored("午安") + "]");
+  ASSERT_TRUE(server_.FindNext("sendPost"));
+  EXPECT_EQ(*server_.FindNext("sendPost")->GetParam("text"), "晚安");
 }
 
 // The lists say under which name the user has sent a message. The same words of yesterday have
