@@ -93,14 +93,14 @@ bool ChatList::ShowsWhereToReadOn() const {
 
 const MessageItem* ChatList::GetFirstUnseen() const {
   const MessageItem* first = nullptr;
-  if (seen_id_.empty()) return first;
-  bool is_above_unsent = false;
+  if (seen_id_.empty() || IsEmpty()) return first;
+  const MessageItem& last = items().back();
+  const bool ends_with_unsent_photo = last.outgoing && last.HasPicture();
   for (const MessageItem& row : items() | std::views::reverse) {
-    is_above_unsent |= bool(row.outgoing);
     if (row.outgoing) continue;
     if (row.record->id <= seen_id_) break;
-    // The user's own text has passed the photos below it, and may be out of view.
-    const bool has_moved = is_above_unsent && !row.HasPicture();
+    // The user's own last text has passed the photos below it, and may be out of view.
+    const bool has_moved = ends_with_unsent_photo && !first && !row.HasPicture();
     if (!row.is_own || has_moved) first = &row;
   }
   return first;

@@ -174,6 +174,18 @@ TEST_F(ChatSessionTest, WhatIsSaidStaysInViewAbovePhotosOnTheirWay) {
   EXPECT_EQ(get_top(44), top) << "nothing moves when a photo arrives";
 }
 
+// After a tunnel they go out one by one.
+TEST_F(ChatSessionTest, WhoeverHasWrittenALotStaysAtItsEnd) {
+  for (int i = 0; i < 20; ++i) Write("一");
+  stage_.Wait(1);
+  const KW_Scrollbar& bar = *chat_.GetScrollCtrl().bar();
+  for (const int number : {41, 42}) {
+    AnswerSent(number, "一");
+    stage_.Wait(1);
+    EXPECT_EQ(bar.value(), bar.max()) << number;
+  }
+}
+
 TEST_F(ChatSessionTest, APastedPictureGoesThroughTheEditor) {
   const std::string pasted = "img/wallpapers/wallpaper_sea.png";
   auto clipboard = std::make_unique<MemoryClipboard>();
