@@ -141,14 +141,14 @@ void WaitFor(const CallHandle& call, bool busy, ReplyHandler handler) {
 template <class T>
 void Remember(Opened<T>& opened, const T& draft) {
   if (opened.form_key.empty()) opened.form_key = MakeCallKey();
-  opened.drafts.push_back(draft);
+  opened.drafts->push_back(draft);
 }
 
 // Returns the stored record as others have made it: without what the user's drafts have changed.
 template <class T>
 T LeaveOutDrafts(const Opened<T>& opened, const T& stored) {
   T record = stored;
-  for (const T& draft : opened.drafts) KeepChangesOfOthers<T>(draft, opened, record);
+  for (const T& draft : *opened.drafts) KeepChangesOfOthers<T>(draft, opened, record);
   return record;
 }
 
@@ -158,7 +158,8 @@ CallHandle SendOnTop(const Opened<T>& opened, const std::type_identity_t<T>& dra
                      Find find, Send send, bool busy = true, int tries = 5) {
   const CallHandle outcome = CallHandle::Begin();
   const auto finish = [outcome](const Reply& reply) { outcome.Finish(reply); };
-  const auto begin_again = [=] {
+  const auto begin_again = [=, known = opened.drafts->size()] {
+    if (opened.drafts->size() > known) return;  // the user has saved something newer since
     SendOnTop(opened, draft, fetch, find, send, busy, tries - 1).Then(finish);
   };
   WaitFor(fetch(), busy, [=](const Reply& fetched) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -21,8 +22,9 @@ struct Opened : T {
   Opened() = default;
   Opened(const T& record) : T(record) {}
 
-  std::string form_key;   // names what the form sends
-  std::vector<T> drafts;  // that were to be saved: any of them may have arrived
+  std::string form_key;  // names what the form sends
+  // That were to be saved: any of them may have arrived. Each save that is under way sees them all.
+  std::shared_ptr<std::vector<T>> drafts = std::make_shared<std::vector<T>>();
 };
 
 // For editors of records that others may be changing too, or the same user on another computer. An

@@ -295,6 +295,28 @@ TEST_F(ChangesTest, ASecondSaveTakesThePlaceOfTheFirstOnlyWhenItIsSent) {
   EXPECT_THAT(TakeOutcomes(), IsEmpty());
 }
 
+// Somebody else has saved the record meanwhile, so the first try is refused while the second one
+// looks at what is stored.
+TEST_F(ChangesTest, AnOlderSaveIsNotMadeAgainBehindANewerOne) {
+  SetClockForTest(now_);
+  Opened<UserData> opened;
+  UserData draft;
+  const auto save = [&](const char* name) {
+    draft.name = name;
+    Follow(SaveChanges(opened, draft, ""));
+  };
+  save("小雯");
+  server_.Answer("getUserData", R"("user":{})");
+  LoseAll("modifyUserData");
+  save("阿雯");
+  Wait(20);
+  server_.Answer("modifyUserData", R"("state":13)");
+  while (server_.FindNext("getUserData")) server_.Answer("getUserData", R"("user":{})");
+  EXPECT_EQ(*server_.Find("modifyUserData")->GetParam("name"), "阿雯");
+  server_.Answer("modifyUserData");
+  EXPECT_EQ(state_, 1);
+}
+
 TEST_F(ChangesTest, AnOldLikeDoesNotComeBehindANewerOne) {
   SetClockForTest(now_);
   Follow(likePost(*store_, "50", 1));
