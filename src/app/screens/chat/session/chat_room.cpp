@@ -218,7 +218,7 @@ std::string ChatRoom::FindMentionBelow() const {
   for (const RefPtr<Chat>& chat : room()->chat_list) {
     if (room()->IsNew(*chat) && store.IsMentioned(*chat)) mentions.insert(chat->id);
   }
-  const auto next = mentions.upper_bound(last->GetLastId());
+  const auto next = mentions.upper_bound(last->record->id);
   return next == mentions.end() ? "" : *next;
 }
 
@@ -257,11 +257,12 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
           may_write ? GetText(Text::NoMessagesHint) : ""};
 }
 
-void ChatRoom::MarkSeenUpTo(const std::string& id) {
+void ChatRoom::MarkSeen() {
+  const MessageItem* const last = chats().GetLastInView();
   bool has_news = false;
   for (const MessageItem& row : chats().GetItemsInView()) {
-    const bool is_seen = !row.outgoing && row.GetLastId() <= id;
-    if (is_seen) has_news |= !std::exchange(row.record.chat->is_seen, true);
+    if (!row.outgoing) has_news |= !std::exchange(row.record.chat->is_seen, true);
+    if (&row == last) break;
   }
   if (has_news) MarkSeenMentions(*GetGameCenter());
 }
@@ -273,7 +274,7 @@ void ChatRoom::MarkReadUpTo(const std::string& newest, float seconds) {
   if (!room() || chats().IsOnItsWay()) return;
   const std::string& id = std::min(newest, chats().last_chat()->id);  // not past a gap
   chats().SetSeen(id);
-  MarkSeenUpTo(id);
+  MarkSeen();
   if (!skips_to_.empty() && id >= skips_to_) room()->MarkReadUpTo(std::exchange(skips_to_, ""));
   if (chats().FollowsEnd()) {
     seconds_at_end_ += seconds;

@@ -37,7 +37,7 @@ class ChatRoom final : public Conversation {
 
   bool IsLookingBack() const;
   std::string FindMentionBelow() const;
-  void MarkSeenUpTo(const std::string& id);
+  void MarkSeen();
   void FetchAround(const std::string& id);
   void GoToNewest();
   bool MayFindRoom() const;

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "app/backend/records/schedule.h"
 #include "app/core/overlays/clipboard_menu_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/core/screen/find_screen.h"
@@ -19,6 +20,7 @@
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/support/memory_clipboard.h"
 #include "tests/support/paths.h"
+#include "tests/support/test_window.h"
 #include "texts/channels.h"
 #include "texts/chat.h"
 #include "texts/common.h"
@@ -760,6 +762,28 @@ TEST_F(ChatSessionTest, OffersNothingToDoWithWhoHasLeft) {
   Do("click=50,835");
   Answer("searchUsers", R"("user_list":[{"uid":"2","name":"小雪","grant_status":3}])");
   Do("see=" + GetText(Text::NoLongerMember));
+}
+
+// The sender's program adds it a little later, when others may have gone on.
+TEST_F(ChatSessionTest, AMentionIsSeenWhateverComesBeforeThePreviewOfItsLink) {
+  TestWindow window;
+  const auto notice = MakeRef<Notification>();
+  notice->id = "900";
+  notice->content_id = GetId(41);
+  notice->type = NotificationType::kMention;
+  notice->channel_id = channel_->id;
+  store_.notifications.Add(notice);
+  window.is_active = false;
+  AddChats(41, 43);
+  const RefPtr<Chat> preview = AddChat(44);
+  preview->root_id = GetId(41);
+  preview->type = ContentType::kCaption;
+  Relay();
+  EXPECT_EQ(store_.CountUnreadNotifications(), 1);
+  window.is_active = true;
+  stage_.Wait(1);
+  EXPECT_EQ(room_->unread_count, 0);
+  EXPECT_EQ(store_.CountUnreadNotifications(), 0);
 }
 
 }  // namespace
