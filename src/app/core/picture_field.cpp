@@ -35,6 +35,7 @@ PictureField::PictureField(CustomUI& screen, int longest_side)
     : screen_(screen), longest_side_(longest_side) {
   screen.AddInput([this] { return path(); });
   screen.EachFrame([this](float) { FollowUpload(); });
+  screen.WhenLeft([this] { EndUpload(); });
 }
 
 PictureField::~PictureField() { Clear(); }
@@ -70,12 +71,16 @@ void PictureField::Clear() {
   if (bitmap_) std::remove(bitmap_->path().c_str());
   is_picking_ = false;
   bitmap_ = nullptr;
-  if (upload_ && GetGameCenter()) StopUpload(*GetGameCenter(), *upload_);
-  upload_ = nullptr;
-  if (wait_) std::exchange(wait_, {}).Finish({});
+  EndUpload();
   video_path_.clear();
   image_url_.clear();
   content_url_.clear();
+}
+
+void PictureField::EndUpload() {
+  if (upload_ && GetGameCenter()) StopUpload(*GetGameCenter(), *upload_);
+  upload_ = nullptr;
+  if (wait_) std::exchange(wait_, {}).Finish({});
 }
 
 std::string PictureField::path() const { return bitmap_ ? bitmap_->path() : ""; }

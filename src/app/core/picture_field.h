@@ -54,8 +54,8 @@ class PictureField {
   // refused is sent again without its picture travelling twice. It is dropped when the user leaves
   // the screen, or when the picture is cleared or replaced meanwhile. A failure is told.
   //
-  // So is an upload that doesn't get on: the user can go on with the form then. It is still under
-  // way, and the next call waits for the same one.
+  // So is an upload that doesn't get on: the user can go on with the form then. Until they leave it
+  // is still under way, and the next call waits for the same one.
   void Upload(std::function<void()> then, ScreenText failure = Text::PhotoNotSent);
   bool NeedsUpload() const { return IsSet() && image_url_.empty(); }
   // Empty until the picture is uploaded. The content is the video, or the picture in full size.
@@ -68,6 +68,7 @@ class PictureField {
  private:
   void OnFilePicked(const PickedFile& file);
   void FollowUpload();
+  void EndUpload();
 
   CustomUI& screen_;
   const int longest_side_;

@@ -228,6 +228,26 @@ TEST_F(QuestionEditorTest, AFilmIsUploadedOnceAndSentWithItsPreview) {
   EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "http://server/a.mp4");
 }
 
+TEST_F(QuestionEditorTest, TheFilmOfAQuestionThatWasGivenUpIsNotUploadedAnyFurther) {
+  const TemporaryFolder folder;
+  SaveImageFile(folder / "preview.png", PixelBuffer(200, 100, 3));
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector<PickedFile>{
+      {PickedFile::Kind::kVideo, folder.Write("film.mp4", "film"), folder / "preview.png"}}));
+  editor_.SetQuiz(LoadQuestion());
+  Enter(editor_);
+  Click("PicButton");
+  RemoveServices();
+  Click("SubmitButton");
+  Answer("uploadFiles", R"("image_url":"http://server/a.jpg","gcp_data":{"token":"t",
+    "api":"http://server/storage.do","target_url":"http://server/a.mp4"})");
+  ASSERT_TRUE(server_.FindNext("storage"));
+  Do("key=escape");
+  EXPECT_EQ(ReadMessage(), GetText(Text::AskDiscardInput));
+  stage_.Wait(1);
+  ASSERT_FALSE(editor_.IsVisible());
+  EXPECT_FALSE(server_.FindNext("storage"));
+}
+
 TEST_F(QuestionEditorTest, WorksOnACopyThatOutlastsTheResponses) {
   Quiz& question = LoadQuestion();
   question.video = "http://server/film.mp4";
