@@ -196,8 +196,8 @@ CallHandle Outbox::Retry(OutgoingMessage& message) {
 void Outbox::Cancel(const OutgoingMessage& message) {
   const OutboxAddress address = message.address;
   for (const RefPtr<OutgoingMessage>& unsent : GetUnsentOfWhole(message)) {
-    unsent->upload_ = nullptr;
     std::erase(messages_, unsent);
+    if (const auto upload = std::exchange(unsent->upload_, nullptr)) StopUpload(store_, *upload);
     const bool is_new = unsent->record->id.empty();
     store_.StopChange(unsent->key_, [=, this](const Reply& sent) {
       // What was to change or remove another one stays done.

@@ -125,6 +125,18 @@ TEST_F(OutboxTest, WhatIsCancelledDoesNotComeBackAfterACrash) {
   EXPECT_THAT(outbox_.GetMessages(room_address_), IsEmpty());
 }
 
+TEST_F(OutboxTest, AFilmThatIsCancelledTakesNobodysLine) {
+  ChatMessageDraft film(ContentType::kVideo);
+  film.file_path = MakeFile();
+  outbox_.Send(room_address_, MakeEntries(room_address_, film));
+  Answer("uploadFiles", R"("gcp_data":{"token":"t","api":"https://a.example/storage.do",
+      "target_url":"https://a.example/1.mp4"})");
+  ASSERT_TRUE(server_.FindNext("storage"));
+  outbox_.Cancel(*outbox_.GetMessages(room_address_).front());
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(server_.FindNext("storage"));
+}
+
 TEST_F(OutboxTest, ReadsWhatOlderProgramsHaveSaved) {
   DocNode saved;
   ASSERT_TRUE(saved.ReadXml(R"(<outbox><message><kind>2</kind><record/></message>
