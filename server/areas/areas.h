@@ -181,8 +181,9 @@ struct Notice {
 };
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Work& work, const std::string& uid, const Notice& notice);
-// The user's programs ask for the notices again.
-void TellOfNotices(Work& work, const std::string& uid);
+// The user's programs ask for the notices again, except the one that has made the call, if its
+// token is given.
+void TellOfNotices(Work& work, const std::string& uid, const std::string& known_to = {});
 // Tells somebody what the work's asker has decided about them in a channel.
 void NotifyOfDecision(Work& work, const std::string& channel, const std::string& uid,
                       const std::string& decision);

@@ -78,7 +78,7 @@ constexpr CallEntry kCalls[] = {
      [](Call& call) {
        if (call.Change("UPDATE notification SET status = @status WHERE uid = asker() "
                        "AND status < 2 AND :notif_sn IN ('', id)")) {
-         TellOfNotices(call, call.asker);
+         TellOfNotices(call, call.asker, call.Get("otp"));
        }
      }},
 };
@@ -116,9 +116,10 @@ void Notify(Work& work, const std::string& uid, const Notice& notice) {
   TellOfNotices(work, uid);
 }
 
-void TellOfNotices(Work& work, const std::string& uid) {
-  work.after_commit.push_back(
-      [&chat = work.services.chat, uid] { chat.SendToUser(uid, RelayType::kNotification); });
+void TellOfNotices(Work& work, const std::string& uid, const std::string& known_to) {
+  work.after_commit.push_back([&chat = work.services.chat, uid, known_to] {
+    chat.SendToUser(uid, RelayType::kNotification, known_to);
+  });
 }
 
 void NotifyOfDecision(Work& work, const std::string& channel, const std::string& uid,

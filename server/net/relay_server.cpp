@@ -140,11 +140,12 @@ RelayServer::~RelayServer() {
   for (const int descriptor : {listener_, wake_, poll_}) close(descriptor);
 }
 
-void RelayServer::SendToUser(const std::string& uid, RelayType type) {
-  Post([this, uid, type] {
+void RelayServer::SendToUser(const std::string& uid, RelayType type, const std::string& known_to) {
+  Post([=, this] {
     const auto found = logins_.find(uid);
     if (found == logins_.end()) return;
     for (Connection* connection : found->second) {
+      if (connection->token == known_to) continue;
       std::string message(1, static_cast<char>(Command::kMessage));
       AppendNumber(connection->login_id, &message);
       message += static_cast<char>(type);

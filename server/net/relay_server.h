@@ -28,8 +28,8 @@ class RelayServer {
   int port() const { return port_; }
 
   // From any thread:
-  // Sends to all connections of one user.
-  void SendToUser(const std::string& uid, RelayType type);
+  // Sends to all connections of one user, except those of the session with that token.
+  void SendToUser(const std::string& uid, RelayType type, const std::string& known_to);
   // Relays to the members of a room, as if the client of `uid` had sent it.
   void SendToRoom(const std::string& room, const std::string& uid, RelayType type,
                   const std::string& body);

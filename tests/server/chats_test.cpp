@@ -153,10 +153,18 @@ TEST_F(Chats, WhoHasPassedAMentionOverIsStillToldAndReadsItOnAllComputers) {
   guest.Call("setLastReadChat", {{"session_sn", room}, {"chat_sn", last}});
   const DocNode notices = guest.Call("getNotificationList");
   EXPECT_EQ(TextAt(notices, "list/status"), "0");
-  ChatConnection other(server);
-  ASSERT_TRUE(other.LogIn(guest));
+  TestClient elsewhere(server);
+  elsewhere.SignIn(1, "guest@example.com", "secret123");
+  ChatConnection own(server), other(server), owners(server);
+  ASSERT_TRUE(own.LogIn(guest) && other.LogIn(elsewhere) && owners.LogIn(owner));
   guest.Call("setNotificationStatus", {{"notif_sn", TextAt(notices, "list/id")}, {"status", "1"}});
   EXPECT_TRUE(other.HearOf(static_cast<int>(RelayType::kNotification)));
+
+  // The program itself knows. Its list would move under the pointer.
+  owners.Say(room, static_cast<int>(RelayType::kLike), "<like><emoji_id>1</emoji_id></like>");
+  const auto heard = own.Hear();
+  ASSERT_TRUE(heard);
+  EXPECT_EQ(heard->type, static_cast<int>(RelayType::kLike));
 }
 
 TEST_F(Chats, APinnedChatIsToldToTheRoom) {
