@@ -80,6 +80,7 @@ void PictureField::Clear() {
 void PictureField::EndUpload() {
   if (upload_ && GetGameCenter()) StopUpload(*GetGameCenter(), *upload_);
   upload_ = nullptr;
+  ++turn_;
   if (wait_) std::exchange(wait_, {}).Finish({});
 }
 
@@ -95,12 +96,12 @@ void PictureField::Upload(std::function<void()> then, ScreenText failure) {
   wait_start_ = ClockSeconds();
   PostServiceEvent(UIEventId::kBusyChanged, 1);
   wait_.Then([](const Reply&) { PostServiceEvent(UIEventId::kBusyChanged, 0); });
-  screen_.Await(wait_, [=, this, upload = upload_](const Reply& reply) {
-    if (upload != upload_) return;
+  screen_.Await(wait_, [=, this, turn = ++turn_](const Reply& reply) {
+    if (turn != turn_) return;
     wait_ = {};
     if (reply.ok()) {
-      content_url_ = upload->content_url;
-      image_url_ = upload->image_url.empty() ? content_url_ : upload->image_url;
+      content_url_ = upload_->content_url;
+      image_url_ = upload_->image_url.empty() ? content_url_ : upload_->image_url;
     }
     image_url_.empty() ? screen_.Tell(ExplainFailure(reply, failure)) : then();
   });

@@ -78,6 +78,7 @@ class PictureField {
   RefPtr<UploadState> upload_;
   CallHandle wait_;  // of the user for the upload
   double wait_start_ = 0;
+  int turn_ = 0;  // only whoever has asked last goes on
   std::string image_url_;
   std::string content_url_;
 };

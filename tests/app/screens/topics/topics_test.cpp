@@ -158,6 +158,15 @@ TEST_F(TopicsTest, APictureIsWaitedForWhileTheServerAnswersSomethingElse) {
   EXPECT_EQ(Sent("sendTopic", "image_url"), "http://server/a.jpg");
 }
 
+// The spinner takes no clicks, but keys reach the form.
+TEST_F(TopicsTest, ASecondPressDuringTheUploadSendsNothingTwice) {
+  WriteWithPicture();
+  Click("SubmitButton");
+  Click("SubmitButton");
+  Answer("uploadFiles", R"("image_url":"http://server/a.jpg")");
+  EXPECT_EQ(std::ranges::count(server_.waiting(), "sendTopic"), 1);
+}
+
 TEST_F(TopicsTest, AManagersEditKeepsTheWriterAndAPictureThatIsNotLoaded) {
   OpenThread(R"("text":"tea","type":2,"image":"cup")");
   ClickOnFirstRow("TopicContentUI", "MoreButton");
