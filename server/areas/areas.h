@@ -175,9 +175,8 @@ struct Notice {
   std::string content = {};
   // Or the place where it leads: "room ID", "topic ID", "question BANK ID" or "price".
   std::string redeem_code = {};
-  int64_t time = 0;                 // now, unless it is given
-  std::string subject = {};         // the content, unless it is given
-  bool is_for_all_senders = false;  // stands for what others have said about the subject, too
+  int64_t time = 0;          // now, unless it is given
+  std::string subject = {};  // the content, unless it is given
 };
 // All notices pass here. A newer one of the same sender and subject takes an unread one's place.
 void Notify(Work& work, const std::string& uid, const Notice& notice);

@@ -61,7 +61,11 @@ FROM valid_notification n
 LEFT JOIN person p ON p.uid = n.sender_id
 LEFT JOIN channel_person m ON m.channel_id = n.channel_id AND m.uid = n.sender_id
 LEFT JOIN channel c ON c.id = n.channel_id
-WHERE n.uid = asker();
+WHERE n.uid = asker()
+  -- Of the answers to a topic only the latest is announced, as long as it is there.
+  AND (n.redeem_code NOT LIKE 'topic %' OR NOT EXISTS (
+    SELECT 1 FROM valid_notification
+    WHERE uid = n.uid AND channel_id = n.channel_id AND redeem_code = n.redeem_code AND id > n.id));
 )sql";
 
 constexpr CallEntry kCalls[] = {
@@ -77,7 +81,9 @@ constexpr CallEntry kCalls[] = {
     {"setNotificationStatus", Caller::kSigned, kOwnData,
      [](Call& call) {
        if (call.Change("UPDATE notification SET status = @status WHERE uid = asker() "
-                       "AND status < 2 AND :notif_sn IN ('', id)")) {
+                       "AND status < 2 AND (:notif_sn IN ('', id) OR (id < :notif_sn "
+                       "AND redeem_code LIKE 'topic %' AND redeem_code = "
+                       "(SELECT redeem_code FROM notification WHERE id = :notif_sn)))")) {
          TellOfNotices(call, call.asker, call.Get("otp"));
        }
      }},
@@ -95,7 +101,6 @@ void Notify(Work& work, const std::string& uid, const Notice& notice) {
                       {"channel", notice.channel},
                       {"content", notice.content},
                       {"subject", subject},
-                      {"any_sender", notice.is_for_all_senders ? "1" : "0"},
                       {"code", notice.redeem_code},
                       {"time", std::to_string(notice.time)}};
   work.database.Change(
@@ -110,8 +115,8 @@ void Notify(Work& work, const std::string& uid, const Notice& notice) {
   // It takes the place of one that is still unread.
   work.database.Change(
       "DELETE FROM notification WHERE uid = :uid AND channel_id = :channel "
-      "AND (sender_id = :sender OR @any_sender) AND type = @type AND subject = :subject "
-      "AND status = 0 AND id <> :id",
+      "AND sender_id = :sender AND type = @type AND subject = :subject AND status = 0 "
+      "AND id <> :id",
       values);
   TellOfNotices(work, uid);
 }

@@ -105,9 +105,7 @@ void NotifyOfReply(Call& call) {
       .sender = call.asker,
       .channel = call.Get("channel_sn"),
       .content = call.Get("topic_sn"),
-      .redeem_code = "topic " + call.Get("root_sn"),
-      .subject = call.Get("root_sn"),
-      .is_for_all_senders = true};
+      .redeem_code = "topic " + call.Get("root_sn")};
   for (const std::string& uid : call.FindTexts(
            "SELECT m.uid FROM topic t JOIN standing st USING (channel_id) "
            "JOIN member m ON m.channel_id = st.channel_id AND m.uid = st.uid "

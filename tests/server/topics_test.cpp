@@ -141,6 +141,19 @@ TEST_F(TopicNotices, GoWhenTheAnswerIsReadOrGone) {
   ASSERT_TRUE(hears_of(RelayType::kNotification)) << "for their other computers";
   EXPECT_THAT(News(guest), IsEmpty());
 
+  // The former answer is there still, unless it was read or put away with the later one.
+  for (const char* status : {"0", "1", "2"}) {
+    Send(owner, "明天先休息", topic);
+    const std::string slip = Send(stranger, "拍謝打錯", topic);
+    const std::string notice = TextAt(guest.Call("getNotificationList"), "list/id");
+    if (status != std::string("0")) {
+      guest.Call("setNotificationStatus", {{"notif_sn", notice}, {"status", status}});
+    }
+    stranger.Call("removeTopic", {{"topic_sn", slip}});
+    EXPECT_EQ(News(guest).size(), status == std::string("0")) << status;
+    read("");
+  }
+
   for (const bool removes_all : {false, true}) {
     const std::string answer = Send(owner, "改天", topic);
     ASSERT_TRUE(hears_of(RelayType::kNotification));

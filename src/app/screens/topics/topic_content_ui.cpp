@@ -40,7 +40,7 @@ void TopicContentUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic, std:
   topic_ = std::move(topic);
   sought_id_ = std::move(reply_id);
   sought_at_.reset();
-  is_reading_ = true;
+  has_replies_ = is_reading_ = false;
   GetScrollCtrl().bar()->SetValue(0);
 }
 
@@ -66,33 +66,32 @@ std::optional<PageBars> TopicContentUI::GetBars() {
                   {{OptionButton::kAction, [this] { WriteReply(); }, Text::Reply}}};
 }
 
-// Whoever opens a topic reads it. What comes later is read once it is in view.
+// It is read once its end is in view.
 void TopicContentUI::Update(float seconds) {
   CustomListUI::Update(seconds);
   if (!sought_id_.empty()) ShowSoughtReply();
-  if (topic_->read || !IsEndSeen()) return;
+  if (topic_->read || !has_replies_ || topic_->replies.IsPending() || !IsEndSeen()) return;
   is_reading_ = true;
   AskServer();
 }
 
-bool TopicContentUI::IsSeen() const {
-  const MainWindow* const window = GetMainWindow();
-  return IsEnabled() && (!window || (window->IsActive() && !window->IsCovered()));
-}
-
 bool TopicContentUI::IsEndSeen() const {
-  if (!IsSeen() || item_count() == 0) return false;
+  const MainWindow* const window = GetMainWindow();
+  const bool is_covered = window && (!window->IsActive() || window->IsCovered());
+  if (!IsEnabled() || is_covered || item_count() == 0) return false;
   const Rect last = list().GetPlace(*list().items().back());
   const Rect& view = Require("BgPanel")->bounds();
   return last.top + std::min(last.height(), view.height()) / 2 <= view.bottom;
 }
 
 CallHandle TopicContentUI::FetchReplies() {
-  const bool is_seen = std::exchange(is_reading_, false) && IsSeen();
+  const bool is_seen = std::exchange(is_reading_, false);
   topic_->read |= is_seen;
   Page page = GetPageCovering(topic_->replies);
   if (!sought_id_.empty()) page.max_count += topic_->child_count;
-  return getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, is_seen);
+  const CallHandle call = getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, is_seen);
+  Await(call, [this](const Reply& reply) { has_replies_ |= reply.ok(); });
+  return call;
 }
 
 // It moves as long as pictures come. Once the user has moved on, it isn't sought any more.
@@ -133,7 +132,7 @@ bool TopicContentUI::RequestMore() {
   Page page = GetPageCovering(topic_->replies);
   page.max_count += Page().max_count;
   return MayHaveMore(topic_->replies) &&
-         getTopicList(*GetGameCenter(), *channel_, topic_.get(), page);
+         getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, /*is_seen=*/false);
 }
 
 KW_HTMLViewer& TopicContentUI::GetViewer(const TopicItem& item) const {

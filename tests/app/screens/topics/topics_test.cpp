@@ -28,8 +28,8 @@ class TopicsTest : public PageTest {
   }
 
   static std::string Json(int id, const std::string& members = R"("text":"tea")") {
-    return R"({"channel_id":"7","sender":{"uid":"5","name":"<b>Kai"},"id":")" + std::to_string(id) +
-           "\"," + members + "}";
+    return R"({"channel_id":"7","read":1,"sender":{"uid":"5","name":"<b>Kai"},"id":")" +
+           std::to_string(id) + "\"," + members + "}";
   }
   void AnswerTopics(const std::string& topics) {
     Answer("getTopicList", R"("topic_list":[)" + topics + "]");
@@ -241,11 +241,9 @@ TEST_F(TopicsTest, WhatOthersWriteAppearsAtOnceAndIsReadWhenItIsSeen) {
   AnswerTopics(Json(99, R"("text":"coffee")") + "," + Json(100));
   EXPECT_TRUE(Sees("coffee"));
   Click("tea");
-  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "(not sent)");
-  std::string replies = Json(101, R"("root_id":"100","text":"green")");
-  AnswerTopics(replies);
 
-  // The user is elsewhere, or further up.
+  // The user may be elsewhere, or further up.
+  std::string replies = Json(101, R"("root_id":"100","text":"green")");
   const auto expect_reading = [&](bool is_reading) {
     stage_.Wait(1);
     EXPECT_EQ(std::ranges::count(server_.waiting(), "getTopicList"), is_reading);
@@ -254,17 +252,20 @@ TEST_F(TopicsTest, WhatOthersWriteAppearsAtOnceAndIsReadWhenItIsSeen) {
     Answer("getTopicList", R"("info":{"read":1},"topic_list":[)" + replies + "]");
   };
   const auto answer_unseen = [&] {
-    hear();
     EXPECT_EQ(Sent("getTopicList", "is_unseen"), "1");
     Answer("getTopicList", R"("info":{"read":0},"topic_list":[)" + replies + "]");
   };
+  answer_unseen();
+  expect_reading(true);
   window.is_active = false;
+  hear();
   replies += "," + Json(102, R"("root_id":"100","text":"black")");
   answer_unseen();
   EXPECT_TRUE(Sees("black"));
   expect_reading(false);
   window.is_active = true;
   expect_reading(true);
+  hear();
   for (int id = 103; id < 120; ++id) replies += "," + Json(id, R"("root_id":"100","text":"red")");
   answer_unseen();
   expect_reading(false);
