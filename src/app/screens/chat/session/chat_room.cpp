@@ -261,7 +261,8 @@ void ChatRoom::MarkSeen() {
   const MessageItem* const last = chats().GetLastInView();
   bool has_news = false;
   for (const MessageItem& row : chats().GetItemsInView()) {
-    if (!row.outgoing) has_news |= !std::exchange(row.record.chat->is_seen, true);
+    const bool is_seen = !row.outgoing && !chats().IsPassing(row);
+    if (is_seen) has_news |= !std::exchange(row.record.chat->is_seen, true);
     if (&row == last) break;
   }
   if (has_news) MarkSeenMentions(*GetGameCenter());

@@ -93,6 +93,14 @@ class LongRoomTest : public ChatTest {
     stage_.Wait(0.016f);
     chat_.manager().PostEvent(UIEventId::kChatSessionListAnswered, 1);
   }
+  void Mention(int number) {
+    const auto notice = MakeRef<Notification>();
+    notice->id = notice->content_id = GetId(number);
+    notice->type = NotificationType::kMention;
+    notice->channel_id = channel_->id;
+    notice->redeem_code = "room " + room_->id;
+    store_.notifications.Add(notice);
+  }
   int GetTop(int number) { return chat_.list().GetPlace(*chat_.list().Find(GetId(number))).top; }
 
   std::string text_ = "你好";
@@ -165,16 +173,8 @@ TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
 
 // They stand far apart, so most aren't loaded when the room opens.
 TEST_F(LongRoomTest, TheWayDownLeadsToEachMentionAndTheEndKeyPassesThemOver) {
-  const auto mention = [&](int number) {
-    const auto notice = MakeRef<Notification>();
-    notice->id = notice->content_id = GetId(number);
-    notice->type = NotificationType::kMention;
-    notice->channel_id = channel_->id;
-    notice->redeem_code = "room " + room_->id;
-    store_.notifications.Add(notice);
-  };
   const KW_Control& dot = *chat_.Require("DownDotPanel");
-  for (const int number : {500, 800, 950}) mention(number);
+  for (const int number : {500, 800, 950}) Mention(number);
   OpenRoom(700);
   for (const int number : {800, 950}) {
     EXPECT_TRUE(dot.visible());
@@ -191,7 +191,7 @@ TEST_F(LongRoomTest, TheWayDownLeadsToEachMentionAndTheEndKeyPassesThemOver) {
   EXPECT_FALSE(dot.visible());
   Leave();
 
-  mention(900);
+  Mention(900);
   OpenRoom(700);
   Do("key=end");
   Wait(1);
@@ -204,6 +204,20 @@ TEST_F(LongRoomTest, TheWayDownLeadsToEachMentionAndTheEndKeyPassesThemOver) {
   chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
   Wait(1);
   EXPECT_TRUE(dot.visible());
+}
+
+TEST_F(LongRoomTest, AMentionThatPassesByOnTheWayToTheEndIsStillToBeSeen) {
+  OpenRoom(kLast - 30);
+  const int rows_in_view = GetLastInView() - GetFirstInView() + 1;
+  const int passing = kLast - rows_in_view - 1;
+  ASSERT_GT(passing, GetLastInView());
+  Mention(passing);
+  ChatMessageDraft answer;
+  answer.text = "好啊";
+  chat_.ShareDraft(answer);
+  Wait(1);
+  ASSERT_GT(GetFirstInView(), passing);
+  EXPECT_EQ(store_.CountUnreadNotifications(), 1);
 }
 
 TEST_F(LongRoomTest, WhoLooksUpSomethingOldComesBackToWhereTheyReadOn) {
