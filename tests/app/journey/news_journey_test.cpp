@@ -126,13 +126,8 @@ class NewsJourneyTest : public JourneyTest, public testing::WithParamInterface<P
       MainFrameUI::ShowPage(FramePage::kHome);
       static_cast<HomePageUI&>(MainFrameUI::GetPage(FramePage::kHome)).OpenNotification(notice);
     });
-    EnterClass(ting, way);
     ting.See(way.room.empty() ? "哪種茶好？" : "好茶");
     ting.Do("wait=1");
-  }
-  // The way to its words leads through its page.
-  void EnterClass(Visitor& ting, const Way& way) const {
-    if (way.room == class_room_) ting.Click("進教室");
   }
   static void GoHome(Visitor& ting) {
     ting.RunBetweenFrames([] { MainFrameUI::ShowPage(FramePage::kHome); });
@@ -145,7 +140,6 @@ class NewsJourneyTest : public JourneyTest, public testing::WithParamInterface<P
       if (Has(shown, words)) desktop_->Click(shown);
     }
     SetMinimised(ting, false);
-    EnterClass(ting, way);
     ting.See(words);
     ting.WaitUntil([&] { return CountNews(way, words) == 0; });
   }

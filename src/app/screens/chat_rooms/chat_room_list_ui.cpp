@@ -99,7 +99,7 @@ void ChatRoomListUI::DrawItem(RoomItem& item, const ItemPainter& painter) {
 }
 
 void ChatRoomListUI::OnItemClick(RoomItem& item, int part) {
-  if (part == kWholeItem) OpenRoom(item.session);
+  if (part == kWholeItem) OpenRow(item);
   if (part == kPin) SetPinned(item.session, !item.IsPinned());
   if (part == kHide) AskToHide(item.session);
 }
@@ -117,20 +117,17 @@ bool ChatRoomListUI::ShowRoomMenu(Point point) {
   return true;
 }
 
+// The class's page knows whether it is held in this room, and who may enter.
+void ChatRoomListUI::OpenRow(const RoomItem& item) {
+  const bool is_running_class = item.IsClass() && !item.IsOver();
+  is_running_class ? classes_.Open(item.channel, item.schedule) : OpenRoom(item.session);
+}
+
 void ChatRoomListUI::OpenRoom(const RefPtr<ChatSession>& session) {
-  const SessionType kind = session->type;
-  const RefPtr<Channel> channel = GetGameCenter()->channels.FindById(session->channel_id);
-  const RefPtr<Schedule> schedule = GetGameCenter()->schedules.FindById(session->schedule_id);
-  const bool is_over = schedule && schedule->status > ScheduleStatus::kLive;
-  // The class's page knows whether it is held in this room, and who may enter.
-  if (kind == SessionType::kScheduleRoom && !is_over) {
-    return channel && schedule ? classes_.Open(channel, schedule)
-                               : classes_.OpenById(session->schedule_id);
-  }
-  UIRef& screen = chats_[kind];
-  if (!screen) screen = &MakeChild<ChatSessionUI>(*this, kind);
+  UIRef& screen = chats_[session->type];
+  if (!screen) screen = &MakeChild<ChatSessionUI>(*this, session->type);
   auto& chat = static_cast<ChatSessionUI&>(*screen.get());
-  chat.SetChannel(channel);
+  chat.SetChannel(GetGameCenter()->channels.FindById(session->channel_id));
   chat.SetChatSession(session);
   SlideOutTo(chat);
 }

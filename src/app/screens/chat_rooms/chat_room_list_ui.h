@@ -22,7 +22,7 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
 
   // Null for all. Takes effect the next time the list is shown.
   void SetChannel(const RefPtr<Channel>& channel);
-  // As if the user had tapped its row.
+  // Leads to what is said there, in a class, too.
   void OpenRoom(const RefPtr<ChatSession>& session);
 
  protected:
@@ -34,6 +34,7 @@ class ChatRoomListUI : public CustomListUI<RoomItem> {
   enum Part { kPin = kFirstOwnPart, kHide };
 
   void AddRoom(const RefPtr<ChatSession>& session);
+  void OpenRow(const RoomItem& item);
   bool ShowRoomMenu(Point point);
   void SetPinned(const RefPtr<ChatSession>& session, bool pinned);
   void AskToHide(const RefPtr<ChatSession>& session);

@@ -460,6 +460,10 @@ bool MessageList::IsOnItsWay() const {
   return (is_going_to_end_ && !IsNearEnd()) || is_going_to_looked_up_;
 }
 
+bool MessageList::IsPassing(const MessageItem& row) const {
+  return is_going_to_end_ && row.y + row.height <= bar_.max();
+}
+
 void MessageList::ShowEnd(Motion motion) {
   seeks_start_ = false;
   looked_up_ = nullptr;

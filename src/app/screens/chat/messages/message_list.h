@@ -86,9 +86,7 @@ class MessageList {
   // last page never comes to rest.
   bool IsOnItsWay() const;
   // Whether that row will be above the view when the list has scrolled to its end.
-  bool IsPassing(const MessageItem& row) const {
-    return is_going_to_end_ && row.y + row.height <= bar_.max();
-  }
+  bool IsPassing(const MessageItem& row) const;
   void ShowEnd(Motion motion);
   // Leads to the message, which then stays in its place.
   virtual void Show(MessageItem& item, Motion motion);
