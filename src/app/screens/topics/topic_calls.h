@@ -1,7 +1,5 @@
 #pragma once
 
-#include <algorithm>
-
 #include "app/backend/calls/topic_calls.h"
 #include "app/backend/game_center.h"
 #include "app/core/list/custom_list_ui.h"
@@ -11,16 +9,6 @@
 namespace quorli {
 
 inline constexpr float kSecondsBetweenTopics = 15;
-
-// The first page of topics or replies, grown to hold the known ones: an answer replaces the list,
-// and must not take away the place where the user reads.
-inline Page GetPageCovering(const GCArray<Topic>& known) {
-  return {.max_count = std::max(Page().max_count, static_cast<int32_t>(known.size()))};
-}
-
-inline bool MayHaveMore(const GCArray<Topic>& known) {
-  return std::ssize(known) >= Page().max_count;
-}
 
 // Topics know only one kind of like. The lists follow kLikeTopicAnswered. A refused one may be
 // gone.

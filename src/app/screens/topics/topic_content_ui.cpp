@@ -40,7 +40,7 @@ void TopicContentUI::SetTopic(RefPtr<Channel> channel, RefPtr<Topic> topic, std:
   topic_ = std::move(topic);
   sought_id_ = std::move(reply_id);
   sought_at_.reset();
-  has_replies_ = is_reading_ = false;
+  has_all_replies_ = is_reading_ = false;
   GetScrollCtrl().bar()->SetValue(0);
 }
 
@@ -70,7 +70,7 @@ std::optional<PageBars> TopicContentUI::GetBars() {
 void TopicContentUI::Update(float seconds) {
   CustomListUI::Update(seconds);
   if (!sought_id_.empty()) ShowSoughtReply();
-  if (topic_->read || !has_replies_ || topic_->replies.IsPending() || !IsEndSeen()) return;
+  if (topic_->read || !has_all_replies_ || topic_->replies.IsPending() || !IsEndSeen()) return;
   is_reading_ = true;
   AskServer();
 }
@@ -84,13 +84,18 @@ bool TopicContentUI::IsEndSeen() const {
   return last.top + std::min(last.height(), view.height()) / 2 <= view.bottom;
 }
 
+// Always from the first reply on, with room for those behind the known ones: the user's own new
+// reply may stand behind pages that aren't loaded yet.
 CallHandle TopicContentUI::FetchReplies() {
   const bool is_seen = std::exchange(is_reading_, false);
   topic_->read |= is_seen;
-  Page page = GetPageCovering(topic_->replies);
+  Page page;
+  page.max_count += static_cast<int32_t>(topic_->replies.size());
   if (!sought_id_.empty()) page.max_count += topic_->child_count;
   const CallHandle call = getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, is_seen);
-  Await(call, [this](const Reply& reply) { has_replies_ |= reply.ok(); });
+  Await(call, [this, most = page.max_count](const Reply& reply) {
+    has_all_replies_ = reply.ok() && std::ssize(topic_->replies) < most;
+  });
   return call;
 }
 
@@ -126,14 +131,7 @@ void TopicContentUI::FillItems() {
   SortItems([](const TopicItem& a, const TopicItem& b) { return a.topic->id < b.topic->id; });
 }
 
-// The user's own new reply may stand behind pages that aren't loaded yet, so this reads on from the
-// first reply.
-bool TopicContentUI::RequestMore() {
-  Page page = GetPageCovering(topic_->replies);
-  page.max_count += Page().max_count;
-  return MayHaveMore(topic_->replies) &&
-         getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, /*is_seen=*/false);
-}
+bool TopicContentUI::RequestMore() { return !has_all_replies_ && FetchReplies(); }
 
 KW_HTMLViewer& TopicContentUI::GetViewer(const TopicItem& item) const {
   return item.IsRoot() ? *topic_text_ : *reply_text_;

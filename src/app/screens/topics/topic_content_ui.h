@@ -51,7 +51,7 @@ class TopicContentUI final : public CustomListUI<TopicItem> {
   RefPtr<Topic> topic_;
   std::string sought_id_;           // of the reply to which the user is led
   std::optional<int> sought_at_;    // how far the list was scrolled to show it
-  bool has_replies_ = false;        // as the server has them since the topic was opened
+  bool has_all_replies_ = false;    // that the server had when it last answered
   bool is_reading_ = false;         // whether what the next answer brings counts as read
   std::set<std::string> unfolded_;  // topics and replies by their id
   KW_HTMLViewer* topic_text_ = nullptr;

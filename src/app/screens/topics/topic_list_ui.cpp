@@ -1,5 +1,7 @@
 #include "app/screens/topics/topic_list_ui.h"
 
+#include <algorithm>
+
 #include "app/backend/calls/topic_calls.h"
 #include "app/core/drawing.h"
 #include "app/screens/topics/edit_topic_ui.h"
@@ -32,10 +34,12 @@ void TopicListUI::BindControls(ContextObjects& context) {
   AddLabel("TimeLabel", &TopicItem::GetTimeText);
   AddMark("DotPanel", [](const TopicItem& item) { return !item.topic->read; });
   AddMark("ReplyIcon", [](const TopicItem&) { return true; });
+  // An answer replaces the list, and mustn't take away the place where the user reads.
   SetSource(
       [this] {
+        const auto known = static_cast<int32_t>(channel_->topics.size());
         return getTopicList(*GetGameCenter(), *channel_, nullptr,
-                            GetPageCovering(channel_->topics));
+                            {.max_count = std::max(Page().max_count, known)});
       },
       kSecondsBetweenTopics);
   Follow({UIEventId::kTopicListAnswered, UIEventId::kLikeTopicAnswered,
@@ -60,7 +64,7 @@ void TopicListUI::FillItems() {
 }
 
 bool TopicListUI::RequestMore() {
-  return MayHaveMore(channel_->topics) &&
+  return std::ssize(channel_->topics) >= Page().max_count &&
          getTopicList(*GetGameCenter(), *channel_, nullptr, {.last_id = items().back().topic->id});
 }
 

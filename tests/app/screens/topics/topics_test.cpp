@@ -274,6 +274,34 @@ TEST_F(TopicsTest, WhatOthersWriteAppearsAtOnceAndIsReadWhenItIsSeen) {
   expect_reading(false);
 }
 
+TEST_F(TopicsTest, ALongTopicIsReadOnceItsLastReplyWasSeen) {
+  TestWindow window;
+  AnswerTopics(Json(100));
+  Click("tea");
+  std::string replies = Json(101, R"("root_id":"100","text":"green")");
+  const auto answer = [&](int first, int last) {
+    for (int id = first; id <= last; ++id) {
+      replies += "," + Json(id, R"("root_id":"100","text":"red")");
+    }
+    EXPECT_EQ(Sent("getTopicList", "is_unseen"), "1");
+    Answer("getTopicList", R"("info":{"read":0},"topic_list":[)" + replies + "]");
+  };
+  const auto go_to_end = [&] {
+    static_cast<TopicContentUI&>(*stage_.manager().FindUI("TopicContentUI")).ScrollToEnd();
+    stage_.Wait(3);
+  };
+  answer(102, 150);
+  go_to_end();
+  EXPECT_EQ(server_.FindNext("getTopicList"), nullptr) << "there are more";
+  Do("wheel=-1");
+  answer(151, 160);
+  stage_.Wait(1);
+  EXPECT_EQ(server_.FindNext("getTopicList"), nullptr) << "they are below the window";
+  go_to_end();
+  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "(not sent)");
+  EXPECT_GT(std::stoi(Sent("getTopicList", "max_count")), 60) << "the next has to fit in";
+}
+
 TEST_F(TopicsTest, NothingOfBlockedPeopleIsThere) {
   const auto by = [](const char* uid, const char* text) {
     return R"("sender":{"uid":")" + std::string(uid) + R"("},"text":")" + text + "\"";
