@@ -54,6 +54,12 @@ class ChangesTest : public StoreTest {
     state_ = kUnknown;
     call.Then([this](const Reply& reply) { state_ = reply.state; });
   }
+  // As the form for the profile does, which stays open.
+  void SaveName(const char* name) {
+    UserData draft;
+    draft.name = name;
+    Follow(SaveChanges(profile_, draft, ""));
+  }
   // Whether what took longer was done, as the user is told.
   std::vector<bool> TakeOutcomes() {
     std::vector<bool> outcomes;
@@ -68,6 +74,7 @@ class ChangesTest : public StoreTest {
   int64_t now_ = 1'000'000;
   int64_t state_ = kUnknown;
   Item share_;
+  Opened<UserData> profile_;
 };
 
 TEST_F(ChangesTest, IsSentAgainUnderItsNameUntilTheAnswerComes) {
@@ -267,26 +274,20 @@ TEST_F(ChangesTest, IsStillInDoubtWhenItIsMadeAgainWithoutANetwork) {
 // would read as if it were that.
 TEST_F(ChangesTest, ASecondSaveTakesThePlaceOfTheFirstOnlyWhenItIsSent) {
   SetClockForTest(now_);
-  Opened<UserData> opened;
-  UserData draft;
-  const auto save = [&](const char* name) {
-    draft.name = name;
-    Follow(SaveChanges(opened, draft, ""));
-  };
-  save("小雯");
+  SaveName("小雯");
   server_.Answer("getUserData", R"("user":{})");
   LoseAll("modifyUserData");
-  save("阿雯");
+  SaveName("阿雯");
   server_.Fail("getUserData");
   EXPECT_EQ(state_, 0);
-  save("阿雯");
+  SaveName("阿雯");
   server_.Answer("getUserData", R"("user":{"name":"somebody else's"})");
   EXPECT_EQ(state_, static_cast<int64_t>(CommonRefusal::kOutdated));
   Wait(20);
   ASSERT_TRUE(server_.FindNext("modifyUserData"));
   EXPECT_EQ(*server_.FindNext("modifyUserData")->GetParam("name"), "小雯");
   server_.Fail("modifyUserData");
-  save("阿雯");
+  SaveName("阿雯");
   server_.Answer("getUserData", R"("user":{"name":"somebody else's"})");
   server_.Answer("modifyUserData");
   EXPECT_EQ(state_, 1);
@@ -299,16 +300,10 @@ TEST_F(ChangesTest, ASecondSaveTakesThePlaceOfTheFirstOnlyWhenItIsSent) {
 // looks at what is stored.
 TEST_F(ChangesTest, AnOlderSaveIsNotMadeAgainBehindANewerOne) {
   SetClockForTest(now_);
-  Opened<UserData> opened;
-  UserData draft;
-  const auto save = [&](const char* name) {
-    draft.name = name;
-    Follow(SaveChanges(opened, draft, ""));
-  };
-  save("小雯");
+  SaveName("小雯");
   server_.Answer("getUserData", R"("user":{})");
   LoseAll("modifyUserData");
-  save("阿雯");
+  SaveName("阿雯");
   Wait(20);
   server_.Answer("modifyUserData", R"("state":13)");
   while (server_.FindNext("getUserData")) server_.Answer("getUserData", R"("user":{})");

@@ -163,7 +163,19 @@ class QuestionEditorTest : public PageTest {
     Answer("getQuizList", kFourQuestions);
     return *store_.quiz_lists.At(0)->questions.At(0);
   }
+  void SubmitWithFilm() {
+    const std::string preview = folder_ / "preview.png";
+    SaveImageFile(preview, PixelBuffer(2048, 1024, 3));
+    ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector<PickedFile>{
+        {PickedFile::Kind::kVideo, folder_.Write("film.mp4", "film"), preview}}));
+    editor_.SetQuiz(LoadQuestion());
+    Enter(editor_);
+    Click("PicButton");
+    RemoveServices();
+    Click("SubmitButton");
+  }
 
+  const TemporaryFolder folder_;
   EditQuizOptionUI& editor_ = MakeChild<EditQuizOptionUI>(page_);
 };
 
@@ -202,15 +214,7 @@ TEST_F(QuestionEditorTest, TheAnswerNeverSlipsToAnotherOption) {
 }
 
 TEST_F(QuestionEditorTest, AFilmIsUploadedOnceAndSentWithItsPreview) {
-  const TemporaryFolder folder;
-  SaveImageFile(folder / "preview.png", PixelBuffer(2048, 1024, 3));
-  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector<PickedFile>{
-      {PickedFile::Kind::kVideo, folder.Write("film.mp4", "film"), folder / "preview.png"}}));
-  editor_.SetQuiz(LoadQuestion());
-  Enter(editor_);
-  Click("PicButton");
-  RemoveServices();
-  Click("SubmitButton");
+  SubmitWithFilm();
   Answer("uploadFiles", R"("state":0)");
   EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::PhotoNotSent)));
   EXPECT_FALSE(server_.Find("submitQuizOption"));
@@ -229,15 +233,7 @@ TEST_F(QuestionEditorTest, AFilmIsUploadedOnceAndSentWithItsPreview) {
 }
 
 TEST_F(QuestionEditorTest, TheFilmOfAQuestionThatWasGivenUpIsNotUploadedAnyFurther) {
-  const TemporaryFolder folder;
-  SaveImageFile(folder / "preview.png", PixelBuffer(200, 100, 3));
-  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector<PickedFile>{
-      {PickedFile::Kind::kVideo, folder.Write("film.mp4", "film"), folder / "preview.png"}}));
-  editor_.SetQuiz(LoadQuestion());
-  Enter(editor_);
-  Click("PicButton");
-  RemoveServices();
-  Click("SubmitButton");
+  SubmitWithFilm();
   Answer("uploadFiles", R"("image_url":"http://server/a.jpg","gcp_data":{"token":"t",
     "api":"http://server/storage.do","target_url":"http://server/a.mp4"})");
   ASSERT_TRUE(server_.FindNext("storage"));
@@ -281,8 +277,6 @@ class QuestionPictureLookTest : public QuestionEditorTest {
                          [] { PostServiceEvent(UIEventId::kImageDownloaded); }});
   }
   ~QuestionPictureLookTest() override { ShutdownImageDownloader(); }
-
-  const TemporaryFolder folder_;
 };
 
 TEST_F(QuestionPictureLookTest, ShowsAPictureThatHasComeWhileTheScreenOpened) {
