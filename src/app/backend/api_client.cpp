@@ -209,10 +209,11 @@ std::shared_ptr<ApiClient::Change> ApiClient::TakeDoubtful(const std::string& ke
   return found;
 }
 
-// A newer one has taken its place.
-void ApiClient::TakeOut(const std::shared_ptr<Change>& older) {
-  std::erase(changes_, older);
-  if (older->is_late) PostServiceEvent(UIEventId::kAnswerIsLate, 0);
+// It isn't sent any more, so nobody waits for it either.
+void ApiClient::TakeOut(const std::shared_ptr<Change>& change) {
+  std::erase(changes_, change);
+  PostServiceEvent(UIEventId::kBusyChanged, 0, change->request);
+  if (change->is_late) PostServiceEvent(UIEventId::kAnswerIsLate, 0);
 }
 
 // Sends a call of that name again at once that is in doubt. False when there is none.
@@ -313,7 +314,7 @@ void ApiClient::SendChangesAgain() {
     // Nothing more is done in the name of whoever has signed out.
     change->is_given_up |= !IsOfThisSession(*change);
     if (change->is_given_up && !change->CanBeAskedAbout()) {
-      std::erase(changes_, change);
+      TakeOut(change);
       change->EndWithoutAnswer(0);
       continue;
     }

@@ -171,7 +171,7 @@ class ApiClient : public Store {
   bool IsOfThisSession(const Change& change) const;
   void EndOlder(const std::string& subject, const CallHandle& newer);
   std::shared_ptr<Change> TakeDoubtful(const std::string& key, const std::string& question);
-  void TakeOut(const std::shared_ptr<Change>& older);
+  void TakeOut(const std::shared_ptr<Change>& change);
   bool HurryDoubtful(std::string_view call);
   bool StartChange(const std::shared_ptr<Change>& change, bool busy);
   bool SendChange(const std::shared_ptr<Change>& change, bool busy);

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/item_calls.h"
 #include "app/backend/calls/post_calls.h"
@@ -294,6 +296,26 @@ TEST_F(ChangesTest, ASecondSaveTakesThePlaceOfTheFirstOnlyWhenItIsSent) {
   Wait(20);
   EXPECT_THAT(server_.waiting(), Not(Contains("modifyUserData")));
   EXPECT_THAT(TakeOutcomes(), IsEmpty());
+}
+
+// The spinner lies over the whole window.
+TEST_F(ChangesTest, NobodyIsKeptWaitingForASaveThatANewerOneHasReplaced) {
+  SetClockForTest(now_);
+  SaveName("小雯");
+  server_.Answer("getUserData", R"("user":{})");
+  server_.Fail("modifyUserData");
+  SaveName("阿雯");
+  server_.Answer("getUserData", R"("user":{})");
+  server_.Answer("modifyUserData");
+  EXPECT_EQ(state_, 1);
+  std::set<std::string> awaited;
+  for (const UIEvent& event : events_.Take()) {
+    const auto* const request = event.Data<RefPtr<HTTPRequest>>();
+    if (event.id != UIEventId::kBusyChanged || !request) continue;
+    const std::string& name = (*request)->header_text;
+    event.value == 1 ? void(awaited.insert(name)) : void(awaited.erase(name));
+  }
+  EXPECT_THAT(awaited, IsEmpty());
 }
 
 // Somebody else has saved the record meanwhile, so the first try is refused while the second one
