@@ -1,13 +1,22 @@
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <thread>
+
 #include "app/backend/calls/channel_calls.h"
 #include "app/core/links.h"
+#include "kit/base/date_time.h"
 #include "kit/ui/screen/ui_manager.h"
 #include "tests/app/journey/journey_fixture.h"
 #include "tools/viewer/sample_services.h"
 
 namespace quorli {
 namespace {
+
+// A new class begins at the next full hour, and takes nobody in after that.
+void WaitIfTheHourIsNearlyOver() {
+  while (LocalTimeNow().tm_min >= 57) std::this_thread::sleep_for(std::chrono::seconds(1));
+}
 
 void OpenCalendar(Visitor& user) {
   ClickTile(user, "陽台菜園");
@@ -16,6 +25,7 @@ void OpenCalendar(Visitor& user) {
 
 // There is no display for the payment page and the film, so the test stands in for their windows.
 TEST_F(JourneyTest, APaidClassFromItsPlanToItsRecording) {
+  WaitIfTheHourIsNearlyOver();
   TestClient owner(server_);
   owner.SignIn(1, server_.Get("account"), server_.Get("password"));
   owner.Call("setPayeeData", {{"accountType", "1"}, {"recipient", "小雪"}});

@@ -386,7 +386,7 @@ TEST_F(LateAnswersTest, WhatIsSaidToBeDoneIsThereAndTheRestCanBeSentAgain) {
        {"setLiveStreamStatus", "setScheduleStatus"},
        [&](const std::string& word) {
          start(word, LiveType::kVideo);
-         EXPECT_TRUE(WaitUntil([&] { return Sees("URLEdit") && !loading_.IsVisible(); }));
+         EXPECT_TRUE(WaitUntil([&] { return Sees("ShareButton") && !loading_.IsVisible(); }));
          form = static_cast<CustomUI*>(stage_.manager().FindUI("LiveSelectUI"));
          fill(*form, "URLEdit", "https://example.com/live.m3u8");
          form->Require("AddressButton")->OnClick();
