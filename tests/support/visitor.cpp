@@ -135,8 +135,8 @@ std::string Visitor::ListSight() {
   });
 }
 
-void Visitor::WaitUntil(const std::function<bool()>& is_so) {
-  const auto limit = std::chrono::steady_clock::now() + kPatience;
+void Visitor::WaitUntil(const std::function<bool()>& is_so, std::chrono::seconds patience) {
+  const auto limit = std::chrono::steady_clock::now() + patience;
   while (!AskMainThread(is_so)) {
     if (std::chrono::steady_clock::now() > limit) throw std::runtime_error("it doesn't come");
     std::this_thread::sleep_for(kFrameTime);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -34,7 +35,8 @@ class Visitor {
   std::string ListSight();
 
   // For what can't be seen or done in the window. On the main thread.
-  void WaitUntil(const std::function<bool()>& is_so);
+  void WaitUntil(const std::function<bool()>& is_so,
+                 std::chrono::seconds patience = std::chrono::minutes(1));
   void RunBetweenFrames(const std::function<void()>& task);
 
  private:

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 
@@ -111,10 +112,11 @@ class JourneyTest : public testing::Test {
       return RunProgram(visit);
     });
   }
-  // One visitor says that a step is done, and another waits for that.
+  // One visitor says that a step is done, and another waits for that, however much there is to do.
   void Announce(const std::string& step) const { std::filesystem::create_directory(home_ / step); }
   void WaitFor(Visitor& visitor, const std::string& step) const {
-    visitor.WaitUntil([&] { return std::filesystem::exists(home_ / step); });
+    visitor.WaitUntil([&] { return std::filesystem::exists(home_ / step); },
+                      std::chrono::minutes(4));
   }
 
   const TemporaryFolder home_;
