@@ -14,7 +14,7 @@ function(quorli_shared_headers name)
   target_precompile_headers(${name} PRIVATE ${standard_headers} ${ARGN})
   set_target_properties(${name} PROPERTIES
     CXX_COMPILER_LAUNCHER "${PROJECT_SOURCE_DIR}/tools/sum_headers;${CMAKE_CXX_COMPILER_LAUNCHER}")
-  # A package brings headers that are older than what was built with the ones before.
+  # Headers of an updated package carry the date of its making, and would look older than the build.
   set_source_files_properties(${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.cxx
     PROPERTIES OBJECT_DEPENDS /var/lib/dpkg/status)
 endfunction()

@@ -302,7 +302,9 @@ CallHandle SaveChanges(const RefPtr<Channel>& channel, Opened<Topic>& opened, co
   const auto count = static_cast<int32_t>(topics().size()) + Page().max_count;
   return SendChanges(
       opened, draft,
-      [=, &store] { return getTopicList(store, *channel, root.get(), {.max_count = count}); },
+      [=, &store] {
+        return getTopicList(store, *channel, root.get(), {.max_count = count}, /*is_seen=*/false);
+      },
       [topics](const std::string& id) { return topics().FindById(id); },
       [&store, channel](const Topic& topic) { return sendTopic(store, *channel, topic); });
 }

@@ -78,7 +78,7 @@ CallHandle sendTopic(GameCenter& store, const Channel& channel, const Topic& dra
         const auto count = static_cast<int32_t>(list->size()) + Page().max_count;
         const RefPtr<Channel> known = store.channels.FindById(answer.Sent("channel_sn"));
         getTopicList(store, *known, known->topics.FindById(sent.root_id).get(),
-                     {.max_count = count});
+                     {.max_count = count}, /*is_seen=*/false);
       });
 }
 

@@ -75,10 +75,11 @@ void TopicContentUI::Update(float seconds) {
   AskServer();
 }
 
+// A list that is held shows new replies only once it is let go.
 bool TopicContentUI::IsEndSeen() const {
   const MainWindow* const window = GetMainWindow();
   const bool is_covered = window && (!window->IsActive() || window->IsCovered());
-  if (!IsEnabled() || is_covered || item_count() == 0) return false;
+  if (!IsEnabled() || is_covered || list().IsHeld() || item_count() == 0) return false;
   const Rect last = list().GetPlace(*list().items().back());
   const Rect& view = Require("BgPanel")->bounds();
   return last.top + std::min(last.height(), view.height()) / 2 <= view.bottom;

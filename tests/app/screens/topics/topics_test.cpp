@@ -1,6 +1,7 @@
 #include "texts/topics.h"
 
 #include "app/backend/calls/people_calls.h"
+#include "app/backend/edits.h"
 #include "app/screens/topics/topic_content_ui.h"
 #include "app/screens/topics/topic_list_ui.h"
 #include "kit/graphics/bitmap_cache.h"
@@ -294,9 +295,17 @@ TEST_F(TopicsTest, ALongTopicIsReadOnceItsLastReplyWasSeen) {
   go_to_end();
   EXPECT_EQ(server_.FindNext("getTopicList"), nullptr) << "there are more";
   Do("wheel=-1");
+  Do("press=320,480");
   answer(151, 160);
   stage_.Wait(1);
+  EXPECT_EQ(server_.FindNext("getTopicList"), nullptr) << "they are shown when the list is let go";
+  Do("release");
+  stage_.Wait(1);
   EXPECT_EQ(server_.FindNext("getTopicList"), nullptr) << "they are below the window";
+  Opened<Topic> own(*channel_->topics.At(0)->replies.At(0));
+  SaveChanges(channel_, own, own);
+  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "1") << "who changes a reply hasn't read the others";
+  server_.Fail("getTopicList");
   go_to_end();
   EXPECT_EQ(Sent("getTopicList", "is_unseen"), "(not sent)");
   EXPECT_GT(std::stoi(Sent("getTopicList", "max_count")), 60) << "the next has to fit in";
