@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "app/backend/records/quiz.h"
 #include "kit/base/text_convert.h"
 
 namespace quorli {
@@ -104,7 +105,7 @@ class BankSeeder {
                    {{"id", data_.NewId()},
                     {"uid", context_.FindPerson(person)},
                     {"bank", bank_},
-                    {"score", std::to_string(right * (100 / questions_))},
+                    {"score", std::to_string(ComputeScore(right, questions_))},
                     {"tries", std::to_string(1 + count++ % 3)}});
     }
   }

@@ -99,6 +99,11 @@ class QuizList : public Record<QuizList> {
   GCArray<Quiz> questions;
 };
 
+// In points: 100 only when all are right.
+inline int ComputeScore(int right, int questions) {
+  return questions > 0 ? right * 100 / questions : 0;
+}
+
 // How somebody did.
 class QuizLog : public Record<QuizLog, ImageData> {
  public:

@@ -41,15 +41,6 @@ const Grade& GradeOf(int score) {
   return reached == kGrades.rend() ? kGrades.front() : *reached;
 }
 
-int ComputeScore(int right, int questions) {
-  constexpr int kFullScore = 100;
-  if (questions == 0) return 0;
-  if (right == questions) return kFullScore;
-  // More questions than points would be worth nothing each.
-  if (questions > kFullScore) return right * kFullScore / questions;
-  return right * (kFullScore / questions);
-}
-
 int FindBankScore(const std::string& bank_id) { return FindScore(&QuizLog::bank_id, bank_id); }
 
 int FindActivityScore(const std::string& activity_id) {

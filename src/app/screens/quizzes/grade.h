@@ -31,9 +31,6 @@ inline constexpr std::array<Grade, 6> kGrades{{{"C", "c", 0, 1},
 
 const Grade& GradeOf(int score);
 
-// Every question is worth the same whole number of points, and all of them together 100.
-int ComputeScore(int right, int questions);
-
 // The user's score in the store's logs; 0 when there is none.
 int FindBankScore(const std::string& bank_id);
 int FindActivityScore(const std::string& activity_id);

@@ -18,12 +18,12 @@ TEST(GradeTest, FollowsTheScore) {
   for (const auto& [score, letters] : cases) EXPECT_EQ(GradeOf(score).letters, letters) << score;
 }
 
-TEST(GradeTest, QuestionsAreWorthWholePoints) {
-  EXPECT_EQ(ComputeScore(4, 4), 100);
-  EXPECT_EQ(ComputeScore(2, 3), 66);
+TEST(GradeTest, NobodyLosesPointsForTheNumberOfQuestions) {
   EXPECT_EQ(ComputeScore(3, 3), 100);
+  EXPECT_EQ(ComputeScore(16, 17), 94);
+  EXPECT_EQ(ComputeScore(50, 51), 98);
+  EXPECT_EQ(ComputeScore(199, 200), 99) << "only all of them are 100";
   EXPECT_EQ(ComputeScore(0, 0), 0);
-  EXPECT_EQ(ComputeScore(150, 200), 75);
 }
 
 TEST(QuizRankingTest, RanksDenselyAndCountsByTens) {
