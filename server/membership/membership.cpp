@@ -170,7 +170,7 @@ void EndManagement(Work& work, const std::string& channel, const std::string& ui
       work, uid,
       {.type = NoticeType::kSubscription,
        .text = has_subscribed ? "你在這裡又要付費了。以前的訂閱不會自動恢復，到期後要再訂閱一次。"
-                              : "你在這裡要付費才能看全部內容了。",
+                              : "你在這裡要付費才能看所有貼文和聊天室訊息了。",
        .channel = channel});
 }
 

@@ -217,7 +217,7 @@ int FinishPayment(Work& work, const std::string& token, bool is_paid) {
       find("(SELECT channel_id FROM subscription WHERE id = subscription_id)");
   Notify(work, work.asker,
          {.type = NoticeType::kSubscription,
-          .text = "訂閱成功，現在可以看全部內容了。",
+          .text = "訂閱成功，現在可以看所有貼文和聊天室訊息了。",
           .channel = channel});
   LetIn(work, channel, work.asker);  // their program may be gone by now
   return status;
@@ -328,7 +328,7 @@ void SetPrice(Work& work, const std::string& channel, int64_t price, PayType pay
            values)) {
     Notify(work, uid,
            {.type = NoticeType::kDecision,
-            .text = "這個社群開始收費了：" + terms + "，付費以後可以繼續看全部內容。",
+            .text = "這個社群開始收費了：" + terms + "，付費以後可以繼續看所有貼文和聊天室訊息。",
             .channel = channel,
             .redeem_code = "price",
             .subject = "price"});

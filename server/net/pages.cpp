@@ -107,6 +107,7 @@ Placeholders DescribeOrder(const Call& call) {
   Rows rows = call.database.Find(
       "SELECT p.price, coalesce(c.name, sc.name), coalesce(c.image, sc.image), sub.type, s.name, "
       "time_in_words(s.start_time) || ' 開始，' || max(s.est_hours, 1) || ' 小時，' || "
+      "iif(s.status = ScheduleStatus::kRecorded, '錄影', '有錄影的話') || "
       "iif(s.valid_days > 0, '可以看 ' || s.valid_days || ' 天', '不限天數'), "
       "iif(confirmed_mailbox <> '', confirmed_mailbox, coalesce(person.email, aid)) || "
       "iif(confirmed_phone <> '', '，手機末三碼 ' || substr(confirmed_phone, -3), ''), "

@@ -236,7 +236,8 @@ TEST_F(Memberships, MembersHearWhatTheyHaveToPayFor) {
     return TextAt(guest.Call("getNotificationList"), "list/text");
   };
   guest.Call("blockUser", {{"target_uid", owner.uid}});
-  EXPECT_EQ(set_price("199"), "這個社群開始收費了：每個月 199 元，付費以後可以繼續看全部內容。");
+  EXPECT_EQ(set_price("199"),
+            "這個社群開始收費了：每個月 199 元，付費以後可以繼續看所有貼文和聊天室訊息。");
   Press(server, TextAt(guest.Call("addSubscription", about), "url"), "pay=1");
   set_price("0");
   EXPECT_THAT(set_price("250"), testing::HasSubstr("250")) << "their last month has begun";

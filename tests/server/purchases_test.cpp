@@ -300,15 +300,18 @@ TEST_F(Purchases, NobodyPaysForWhatThePageDidNotShow) {
     return Press(server, address, "pay=1&seen=" + seen);
   };
   std::string page = Fetch(server, address);
-  EXPECT_THAT(page, HasSubstr("台灣時間 2090/01/01 00:00 開始，1 小時，不限天數"));
+  EXPECT_THAT(page, HasSubstr("台灣時間 2090/01/01 00:00 開始，1 小時，有錄影的話不限天數"));
   lesson[3].second = "2091/1/1";
   for (const char* days : {"0", "7"}) {
     lesson[4].second = days;
     EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
     page = press(page);
     EXPECT_THAT(page, HasSubstr("台灣時間 2091/01/01 00:00 開始，1 小時，" +
-                                std::string(*days == '0' ? "不限天數" : "可以看 7 天")));
+                                std::string(*days == '0' ? "有錄影的話不限天數"
+                                                         : "有錄影的話可以看 7 天")));
   }
+  server.Query("UPDATE schedule SET status = 2, vod_url = 'film'");
+  EXPECT_THAT(Fetch(server, address), HasSubstr("1 小時，錄影可以看 7 天"));
   lesson.push_back({"speaker", "某個路人"});
   EXPECT_EQ(StateOf(owner.Call("submitSchedule", lesson)), 1);
   page = press(page);

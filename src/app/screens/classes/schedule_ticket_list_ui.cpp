@@ -41,7 +41,8 @@ TicketItem::TicketItem(RefPtr<Schedule> its_schedule, RefPtr<ScheduleTicket> its
   }
   channel_name = ticket->channel_name;
   record = ticket;
-  if (const std::optional<std::tm> end = ticket->GetValidUntil(*schedule)) {
+  const std::optional<std::tm> end = ticket->GetValidUntil(*schedule);
+  if (end && (IsExpired() || CanBePlayed())) {  // there is a recording
     time_text = GetText(Text::TicketValidUntil, FormatScheduleMoment(*end));
   }
   if (IsExpired()) {

@@ -387,8 +387,15 @@ TEST_F(ScheduleEditTest, WhoHasATicketSeesForHowLongItLeadsToTheRecording) {
   };
   class_->price = 300;
   class_->valid_days = 1;
-  EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 1));
+  const std::string if_any = GetText(Text::RecordingIfAny, GetText(Text::RecordingDays, 1));
+  EXPECT_EQ(get_days(), if_any) << "nobody knows yet";
+  class_->status = kRecorded;
+  EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 1)) << "it is what is sold now";
+  class_->book_time = AddSeconds(LocalTimeNow(), -3600);
+  EXPECT_EQ(get_days(), if_any) << "others aren't told";
   AddTicket(*class_);
+  EXPECT_EQ(get_days(), GetText(Text::NoRecording));
+  class_->vod_url = "https://example.com/film.mp4";
   EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 1));
   store_.schedule_tickets.At(0)->valid_days = 30;
   EXPECT_EQ(get_days(), GetText(Text::RecordingDays, 30));
@@ -418,6 +425,12 @@ TEST_F(ScheduleEditTest, MembersWatchTheRecordingOfAFreeClassWithoutEnd) {
   class_->vod_url.clear();
   OpenClass(class_);
   Do("see=" + GetText(Text::NoRecording));
+  Do("key=escape");
+  stage_.Wait(1);
+  store_.schedule_tickets.Clear();
+  channel_->price = 199;
+  OpenClass(class_);
+  Do("see=有的話");  // only subscribers are told
 }
 
 TEST_F(ScheduleEditTest, ATicketShowsTheFilmToSomebodyWhoIsNotInTheChannel) {

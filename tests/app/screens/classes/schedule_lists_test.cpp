@@ -90,6 +90,18 @@ TEST_F(ScheduleListsTest, TicketsOpenTheirClassUnlessTheyHaveExpired) {
   EXPECT_TRUE(FindShown("ScheduleEditUI"));
 }
 
+TEST_F(ScheduleListsTest, ATicketNamesItsLastDayOnlyWhenThereIsARecording) {
+  class_->status = ScheduleStatus::kRecorded;
+  class_->price = 500;
+  class_->valid_days = 7;
+  AddTicket(*class_);
+  for (const char* const film : {"", "https://example.com/film.mp4"}) {
+    class_->vod_url = film;
+    Open<ScheduleTicketListUI>();
+    EXPECT_EQ(Sees("可以看到"), *film != 0) << film;
+  }
+}
+
 TEST_F(ScheduleListsTest, WhatWasPaidForIsListedAlsoWhenTheServerTellsNothingOfTheClass) {
   for (const auto& [name, status] :
        {std::pair("付過的課", TicketStatus::kPaid), {"沒付的課", TicketStatus::kUnpaid}}) {

@@ -71,12 +71,17 @@ void ScheduleEditUI::ShowClass(const Schedule& schedule) {
   const RefPtr<ScheduleTicket> ticket = GetGameCenter()->FindScheduleTicket(&schedule);
   const int32_t days =
       channel()->IsManagedByUser() ? schedule.valid_days : schedule.GetValidDays(ticket.get());
-  // Others aren't told where the recording is.
-  const bool is_unrecorded =
-      schedule.status == ScheduleStatus::kRecorded && schedule.vod_url.empty() && IsAdmitted();
-  SetLabel("DaysLabel", is_unrecorded ? GetText(Text::NoRecording)
-                        : days > 0    ? GetText(Text::RecordingDays, days)
-                                      : GetText(Text::RecordingForEver));
+  const std::string time =
+      days > 0 ? GetText(Text::RecordingDays, days) : GetText(Text::RecordingForEver);
+  // Others aren't told where the recording is, but what is over is sold only when there is one.
+  const bool is_over = schedule.status > ScheduleStatus::kLive;
+  const bool is_reader = joined && !joined->NeedsPayment();
+  const bool is_told = IsAdmitted() && (ticket || is_reader) && !HasTicketExpired(schedule);
+  const bool is_sold = !schedule.IsFree() && schedule.IsBookable();
+  const bool is_recorded = is_over && (is_told ? !schedule.vod_url.empty() : is_sold);
+  SetLabel("DaysLabel", is_recorded          ? time
+                        : is_over && is_told ? GetText(Text::NoRecording)
+                                             : GetText(Text::RecordingIfAny, time));
   SetLongLabel("DescLabel", schedule.text);
   SetLabel("SignupCountLabel", GetText(Text::SignupCount, schedule.signup_user_count));
   // The server tells the names only to managers.
