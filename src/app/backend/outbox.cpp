@@ -224,10 +224,11 @@ bool Outbox::IsEmpty() const {
 }
 
 // What is held back goes if what it waits for does.
-bool Outbox::IsSending() const {
-  return std::ranges::any_of(messages_, [this](const RefPtr<OutgoingMessage>& message) {
+bool Outbox::IsSending(const std::string& channel_id) const {
+  return std::ranges::any_of(messages_, [&](const RefPtr<OutgoingMessage>& message) {
+    const bool is_asked = channel_id.empty() || message->address.channel_id == channel_id;
     const bool has_turn = !message->HasFailed() && !IsHeldBack(*message);
-    return HasPlace(*message) && (has_turn || IsSentAgain(*message));
+    return is_asked && HasPlace(*message) && (has_turn || IsSentAgain(*message));
   });
 }
 

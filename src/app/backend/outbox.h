@@ -98,8 +98,9 @@ class Outbox {
   void Cancel(const OutgoingMessage& message);
   // What waits for a channel or a room that the user doesn't have any more doesn't count.
   bool IsEmpty() const;
-  // Whether something goes out by itself, now or when the line is back.
-  bool IsSending() const;
+  // Whether something goes out by itself, now or when the line is back. An empty id stands for all
+  // channels.
+  bool IsSending(const std::string& channel_id = {}) const;
   // The oldest first.
   const std::vector<RefPtr<OutgoingMessage>>& messages() const { return messages_; }
   // Those for one address. An empty channel id stands for all channels.

@@ -4,6 +4,7 @@
 #include "app/backend/calls/people_calls.h"
 #include "app/backend/date_text.h"
 #include "app/backend/game_center.h"
+#include "app/backend/outbox.h"
 #include "app/backend/records/post.h"
 #include "app/core/refusal_text.h"
 #include "app/core/screen/main_frame_ui.h"
@@ -126,6 +127,9 @@ void ChannelMenu::AskToLeave() {
   std::string question = channel()->IsCreatedByUser()
                              ? GetText(Text::AskLeaveOwnChannel)
                              : GetText(Text::AskLeaveChannel, channel()->name);
+  if (GetGameCenter()->outbox().IsSending(channel()->id)) {
+    question += GetText(Text::LeavingStopsSending);
+  }
   const RefPtr<Subscription> held = GetGameCenter()->FindChannelSubscription(channel().get());
   if (held) {
     if (held->IsRenewed()) question += GetText(Text::LeavingEndsRenewal, held->cost);

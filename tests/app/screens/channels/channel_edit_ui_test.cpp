@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/backend/outbox.h"
 #include "app/backend/records/schedule.h"
 #include "app/core/screen/find_screen.h"
 #include "kit/base/date_time.h"
@@ -332,6 +333,24 @@ TEST_F(ChannelPageTest, WhoeverLeavesHearsWhichRenewalEnds) {
   held->type = SubscriptionType::kEndless;
   leave();
   EXPECT_THAT(ReadMessage(), testing::HasSubstr("已經付清"));
+}
+
+TEST_F(ChannelPageTest, WhoeverLeavesHearsThatSomethingOfTheirsIsStillOnItsWay) {
+  BeMember();
+  const auto other = MakeRef<Channel>(*channel_);
+  other->id = "8";
+  store_.channels.Add(other);
+  Show(channel_);
+  for (const auto& [to, is_told] : {std::pair(other, false), {channel_, true}}) {
+    const OutboxAddress board = OutboxAddress::OfBoard(*to);
+    store_.outbox().Send(board, {{.record = board.MakeRecord()}});
+    Press("MoreButton");
+    Settle();
+    Click(GetText(Text::LeaveChannel));
+    EXPECT_EQ(ReadMessage().ends_with("大家會收不到。"), is_told) << to->id;
+    Answer("leaveChannel", R"("state":9)");
+    ReadMessage();
+  }
 }
 
 TEST_F(ChannelPageTest, AnOwnerReadsWhatKeepsThem) {
