@@ -13,7 +13,8 @@ TEST_F(SearchChannelTest, APastedAddressOrIdIsSearchedAsAnId) {
   const std::tuple<std::string, const char*, const char*> cases[] = {
       {"存股", "存股", "0"},
       {"來吧 " + store_.GetChannelShareUrl("42") + "！", "42", "1"},
-      {"ID:7", "7", "1"}};
+      {"ID:7", "7", "1"},
+      {"夜跑", "夜跑", "0"}};
   for (const auto& [typed, filter, is_id] : cases) {
     home_.FindChild("SearchChannelUI")->project().Find<KW_EditBase>("TextEdit")->SetText(typed);
     Click("SearchButton");

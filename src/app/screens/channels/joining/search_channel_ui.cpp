@@ -65,14 +65,12 @@ void SearchChannelUI::Search() {
   GameCenter& store = *GetGameCenter();
   // People paste what they were given: a share address, or the id as the channel's page shows it.
   const std::string shared_id = store.ParseChannelShareUrl(text);
-  if (!shared_id.empty() || text.starts_with("ID:")) {
-    if (search_by_.selected() != kById) return search_by_.Select(kById);  // which searches
-    text = shared_id.empty() ? text.substr(3) : shared_id;
-  }
+  const bool is_given = !shared_id.empty() || text.starts_with("ID:");
+  if (is_given) text = shared_id.empty() ? text.substr(3) : shared_id;
   found_.clear();
   SetNoDataMessage("empty_search", Text::SearchingChannels);
   RefreshItems();
-  SearchFor(text, search_by_.selected() == kById);
+  SearchFor(text, is_given || search_by_.selected() == kById);
 }
 
 void SearchChannelUI::SearchFor(const std::string& text, bool is_id) {
