@@ -1,6 +1,7 @@
 #include "app/screens/channels/options/channel_option_ui.h"
 
 #include "app/backend/records/schedule.h"
+#include "app/screens/chat/messages/vote_markup.h"
 #include "tests/app/screens/channels/channel_fixture.h"
 #include "tests/support/sight.h"
 
@@ -78,6 +79,25 @@ TEST_F(ChannelOptionTest, SuggestsOtherWordsOnlyForWords) {
   Answer("getChatList");
   EXPECT_TRUE(sees("還沒有投票"));
   EXPECT_FALSE(sees("換個字"));
+}
+
+// Those who have voted find it there, too.
+TEST_F(ChannelOptionTest, TheListOfVotesAsksNobodyToVote) {
+  VoteEvent vote;
+  vote.id = "9";
+  vote.name = "晚餐吃麵";
+  OpenMenu();
+  room_->chat_list.At(0)->text = BuildVoteMessage(vote);
+  Click("投票");
+  Answer("getChatList");
+  const auto sees = [this](const char* text) {
+    return FindInSight(stage_.manager().desktop(), text, Wish::kSee).has_value();
+  };
+  EXPECT_TRUE(sees("晚餐吃麵"));
+  EXPECT_FALSE(sees("去投票"));
+  MessageSearch search;
+  search.Begin(channel_, room_, "");
+  EXPECT_EQ(search.Find({.text = "投票"}).size(), 1u);
 }
 
 TEST_F(ChannelOptionTest, AnotherMonthIsSearchedFromItsFirst) {

@@ -8,6 +8,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/records/member_markup.h"
 #include "app/backend/records/post.h"
 #include "app/screens/chat/messages/line_limit.h"
 #include "app/screens/chat/messages/vote_markup.h"
@@ -60,6 +61,9 @@ bool SearchRow::Prepare(KW_HTMLViewer& viewer) {
   left_text = writer->name;
   right_text = FormatDay(Text::LongDate, message->create_time);
   text = message->text.empty() ? DescribeMedium(*message) : BuildShortText(MessageRecord(message));
+  // The row leads to the message, and asks nobody to vote who has.
+  const std::string link = BuildVoteLink(FindVoteId(text));
+  if (const size_t at = text.find(link); at != text.npos) text.erase(at, link.size());
   const KW_HTMLViewer::Loan loan(viewer, document());
   viewer.SetText(text, kMostLines);
   EndWithDots(document(), kMostLines);

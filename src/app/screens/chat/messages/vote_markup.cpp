@@ -66,8 +66,11 @@ std::string BuildVoteMessage(const VoteEvent& vote) {
   std::string markup = BuildTitle(vote);
   for (size_t i = 0; i < vote.options.size(); ++i)
     markup += BuildOptionText(vote, i, /*has_links=*/true);
-  return markup +
-         GetText(Text::VoteLink, EscapeHtml(vote.id), "vote_white.png", GetText(Text::GoToVote));
+  return markup + BuildVoteLink(vote.id);
+}
+
+std::string BuildVoteLink(std::string_view vote_id) {
+  return GetText(Text::VoteLink, EscapeHtml(vote_id), "vote_white.png", GetText(Text::GoToVote));
 }
 
 // Anybody can write the mark of a vote, also into a preview, and others forward it.
