@@ -96,6 +96,8 @@ CallHandle TopicContentUI::FetchReplies() {
   const CallHandle call = getTopicList(*GetGameCenter(), *channel_, topic_.get(), page, is_seen);
   Await(call, [this, most = page.max_count](const Reply& reply) {
     has_all_replies_ = reply.ok() && std::ssize(topic_->replies) < most;
+    // There may be many more than were known: the answer says how many.
+    if (reply.ok() && !has_all_replies_ && !sought_id_.empty()) FetchReplies();
   });
   return call;
 }

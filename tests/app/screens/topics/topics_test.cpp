@@ -311,6 +311,29 @@ TEST_F(TopicsTest, ALongTopicIsReadOnceItsLastReplyWasSeen) {
   EXPECT_GT(std::stoi(Sent("getTopicList", "max_count")), 60) << "the next has to fit in";
 }
 
+// The topic was fetched before the others have replied.
+TEST_F(TopicsTest, TheNoticeOfAReplyLeadsToItHoweverManyAreBeforeIt) {
+  AnswerTopics(Json(100));
+  auto& thread = MakeChild<TopicContentUI>(page_);
+  thread.SetTopic(channel_, channel_->topics.At(0), "160");
+  list_.SlideOutTo(thread);
+  stage_.Wait(1);
+  std::string replies;
+  const auto answer = [&](int first, int last) {
+    for (int id = first; id <= last; ++id) {
+      replies += (replies.empty() ? "" : ",") +
+                 Json(id, R"("root_id":"100","text":"reply )" + std::to_string(id) + "\"");
+    }
+    Answer("getTopicList", R"("info":{"child_count":90},"topic_list":[)" + replies + "]");
+  };
+  answer(101, 150);
+  EXPECT_GE(std::stoi(Sent("getTopicList", "max_count")), 90);
+  EXPECT_EQ(Sent("getTopicList", "is_unseen"), "1");
+  answer(151, 190);
+  EXPECT_TRUE(Sees("reply 160"));
+  EXPECT_EQ(server_.FindNext("getTopicList"), nullptr);
+}
+
 TEST_F(TopicsTest, NothingOfBlockedPeopleIsThere) {
   const auto by = [](const char* uid, const char* text) {
     return R"("sender":{"uid":")" + std::string(uid) + R"("},"text":")" + text + "\"";
