@@ -534,6 +534,16 @@ std::string CustomUI::GetInput() const {
   return input;
 }
 
+// Whoever has asked to leave just before the answer came loses nothing any more.
+void CustomUI::RememberInput() {
+  known_input_.reset();
+  for (CustomUI* const screen : {this, GetFrame()}) {
+    if (!screen || std::ranges::any_of(GetForms(*screen), &CustomUI::HasUnsavedInput)) continue;
+    screen->WithdrawMessageBox(
+        {.text = GetText(Text::AskDiscardInput), .buttons = MessageButtons::kYesNo});
+  }
+}
+
 void CustomUI::Discard(std::function<void()> action) {
   const std::vector<CustomUI*> forms = GetForms(*this);
   if (std::ranges::none_of(forms, &CustomUI::HasUnsavedInput)) return action();

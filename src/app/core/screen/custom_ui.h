@@ -140,7 +140,7 @@ class CustomUI : public HandlerUI {
   // count by themselves; whoever keeps more of a form adds it here, or reads a field better.
   void AddInput(std::function<std::string()> read, const KW_Control* field = nullptr);
   // Call this when the screen has filled in its fields itself, or has saved them.
-  void RememberInput() { known_input_.reset(); }
+  void RememberInput();
   bool HasUnsavedInput() const {
     return known_input_ && GetInput() != *known_input_ && GetInput() != late_input_;
   }

@@ -103,6 +103,7 @@ void DeliveryFormUI::Save() {
   }
   Await(SaveChanges(opened_, draft), [this](const Reply& reply) {
     if (!reply.ok()) return Tell(ExplainFailure(reply, Text::DeliveryNotSaved));
+    RememberInput();
     Tell(delivery_ ? Text::DeliveryChanged : Text::DeliveryOrdered, [this] { SlideBack(); });
   });
 }

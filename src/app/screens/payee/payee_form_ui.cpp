@@ -254,6 +254,7 @@ void PayeeFormUI::Upload(PayeePhoto& photo) {
 }
 
 void PayeeFormUI::OnSent(const Reply& reply) {
+  if (reply.ok()) RememberInput();
   if (reply.ok()) return Tell(Text::PayeeSent, [this] { SlideBack(); });
   Tell(ExplainFailure(reply, Text::PayeeNotSent));
 }

@@ -150,8 +150,9 @@ TEST_F(ScheduleEditTest, ANewClassIsCheckedAndItsNumbersAreLimited) {
   Do("key=escape");
   stage_.Wait(1);
   Submit();
+  Do("key=escape");
   Answer("submitSchedule");
-  EXPECT_EQ(ReadMessage(), GetText(Text::ClassSaved));
+  EXPECT_EQ(ReadMessage(), GetText(Text::ClassSaved)) << "nothing is lost any more";
   stage_.Wait(1);
   EXPECT_TRUE(page_.IsVisible());
 }

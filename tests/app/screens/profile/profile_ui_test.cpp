@@ -8,8 +8,10 @@
 #include "kit/ui/controls/label.h"
 #include "tests/app/core/screen_fixture.h"
 #include "tests/app/screens/picking_dialog.h"
+#include "tests/support/sight.h"
 #include "tests/temporary_folder.h"
 #include "texts/account.h"
+#include "texts/common.h"
 #include "texts/profile.h"
 
 namespace quorli {
@@ -153,6 +155,17 @@ TEST_F(ProfileTest, KeepsWhatTheUserWritesUntilTheyGiveUp) {
   Press(OptionButton::kCancel);
   Do("click=YesButton");  // nothing is to be kept
   EXPECT_EQ(Field("Name").text(), "小小雪");
+}
+
+TEST_F(ProfileTest, NobodyIsAskedAboutWhatWasSavedMeanwhile) {
+  Press(OptionButton::kEdit);
+  Field("Name").SetText("大雪");
+  Save();
+  Do("key=escape");
+  ASSERT_TRUE(FindInSight(stage_.manager().desktop(), GetText(Text::AskDiscardInput), Wish::kSee));
+  Answer("modifyUserData");
+  EXPECT_EQ(ReadMessage(), "");
+  EXPECT_TRUE(profile_.IsVisible());
 }
 
 TEST_F(ProfileTest, ShowsWhatTurnsOutToBeSaved) {

@@ -70,6 +70,7 @@ TEST_F(BankEditorTest, ANewNameIsntLostBehindTheQuestions) {
   Click("SubmitButton");
   AnswerBanks();
   EXPECT_EQ(Sent("updateQuizBankList", "name"), "Teas");
+  Do("key=escape");  // too early: it is asked about what is saved then
   Answer("updateQuizBankList");
   stage_.Wait(1);
   Do("key=escape");
