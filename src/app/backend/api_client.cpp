@@ -442,6 +442,7 @@ void ApiClient::CheckAnswer(Answer& answer) {
 // and after a longer gap all that is shown may be out of date.
 void ApiClient::FollowLine(const HTTPRequest& request) {
   constexpr double kLongGap = 5;
+  constexpr double kLongestOnSlowLine = 8;  // until CheckLine has an answer
   const double now = ClockSeconds();
   if (request.status() == HTTPRequest::Status::kCancelled) return;
   if (request.status() == HTTPRequest::Status::kFailed && request.http_code == 0) {
@@ -449,10 +450,19 @@ void ApiClient::FollowLine(const HTTPRequest& request) {
     return;
   }
   const double gap = now - std::exchange(heard_at_, now);
+  if (!has_line_ || gap >= kLongestOnSlowLine) line_since_ = now;
   if (std::exchange(has_line_, true)) return;
   for (const std::shared_ptr<Change>& change : changes_) change->next_try = 0;
   chat_sessions.MakeDue();  // unsent messages follow it
   if (gap >= kLongGap) MakeAllDue();
+}
+
+void ApiClient::CheckLine() {
+  constexpr double kSilence = 2;
+  const double now = ClockSeconds();
+  if (line_check_ || now - std::max(heard_at_, checked_at_) < kSilence) return;
+  checked_at_ = now;
+  line_check_ = Ask({"appBuild", kInBackground});
 }
 
 void ApiClient::MakeAllDue() {

@@ -82,6 +82,11 @@ class ApiClient : public Store {
   const Host& host() const { return host_; }
   // When the last answer came, by ClockSeconds.
   double heard_at() const { return heard_at_; }
+  // Since when answers have come without a failure or a long silence, by the same clock.
+  double line_since() const { return line_since_; }
+  // Call it every frame while these two have to be true: it asks the server something short that
+  // has been silent for some seconds.
+  void CheckLine();
   // The present time as the server's clock has it, since this computer's may be hours off. It is
   // this computer's as long as no answer has told.
   std::tm GetServerNow() const;
@@ -191,6 +196,9 @@ class ApiClient : public Store {
   bool knows_names_ = false;
   bool has_line_ = true;  // unless the last request has got no answer
   double heard_at_ = 0;
+  double line_since_ = 0;
+  double checked_at_ = 0;
+  RunningCall line_check_;
   std::string saves_;                        // how often records had been saved at the last answer
   std::tm server_time_{};                    // of the last answer
   double server_time_heard_ = 0;             // when that came, by ClockSeconds

@@ -145,15 +145,9 @@ OutgoingMessage::OutgoingMessage(OutboxAddress address, OutboxEntry entry,
       address(std::move(address)),
       root(std::move(root)),
       key_(MakeCallKey()) {
-  Queue();
   if (picture_file.empty()) return;
   record->image_path = picture_file;
   record->bitmap = FindPhoto(picture_file);
-}
-
-void OutgoingMessage::Queue() {
-  state_ = State::kWaiting;
-  queued_at_ = ClockSeconds();
 }
 
 bool OutgoingMessage::NeedsUser() const {
@@ -186,7 +180,7 @@ CallHandle Outbox::Retry(OutgoingMessage& message) {
   if (all_unsent.empty()) return CallHandle::Done();
   const CallHandle outcome = CallHandle::Begin();
   for (const RefPtr<OutgoingMessage>& unsent : all_unsent) {
-    if (unsent->HasFailed()) unsent->Queue();
+    if (unsent->HasFailed()) unsent->state_ = State::kWaiting;
     unsent->outcome_ = outcome;
   }
   SendNext(message.address);
@@ -301,14 +295,13 @@ void Outbox::VisitStored(const OutboxAddress& address, const Visit& visit) const
 // --- Sending ---
 
 // On an ordinary line a text still follows a photo, but nobody who reads the room should wait for
-// it as long as the photo takes on a slow one.
+// it as long as the photo takes on a slow one. Without a line nothing gets on, so that doesn't
+// count.
 bool Outbox::MayPass(const OutgoingMessage& message, const OutgoingMessage& other) const {
-  constexpr double kLongestWait = 3;  // seconds
-  constexpr double kSlowUpload = 10;
+  constexpr double kSlowUpload = 6;  // seconds
   const bool is_in_room = message.address.kind == Kind::kRoom;
   if (!is_in_room || message.HasFiles() || !other.IsUploading()) return false;
-  const double now = ClockSeconds();
-  return now - message.queued_at_ >= kLongestWait || now - other.queued_at_ >= kSlowUpload;
+  return store_.heard_at() - std::max(other.started_at_, store_.line_since()) >= kSlowUpload;
 }
 
 bool Outbox::MayStart(const OutgoingMessage& message) const {
@@ -328,6 +321,7 @@ void Outbox::SendNext(const OutboxAddress& address) {
 }
 
 void Outbox::Start(OutgoingMessage& message) {
+  message.started_at_ = ClockSeconds();
   if (!message.HasFiles()) {
     return Await(Publish(message), message, State::kSending, &Outbox::OnSent);
   }
@@ -455,6 +449,7 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
 }
 
 void Outbox::Update() {
+  if (std::ranges::any_of(messages_, &OutgoingMessage::IsUploading)) store_.CheckLine();
   for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
     if (MayStart(*message)) SendNext(message->address);
   }
@@ -471,7 +466,7 @@ bool Outbox::IsSentAgain(const OutgoingMessage& message) const {
 void Outbox::SendUnanswered() {
   for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
     if (!IsSentAgain(*message)) continue;
-    message->Queue();
+    message->state_ = State::kWaiting;
     SendNext(message->address);
   }
 }

@@ -62,15 +62,14 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   enum class State { kWaiting, kUploading, kSending, kFailed };
 
   bool HasFiles() const { return !picture_file.empty() || !file.empty(); }
-  void Queue();
   // A file that is gone or large isn't tried again by itself.
   bool NeedsUser() const;
   bool IsUnderWay() const { return state_ != State::kWaiting && state_ != State::kFailed; }
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
 
   State state_ = State::kWaiting;
-  double queued_at_ = 0;  // by ClockSeconds
-  Reply failure_;         // of the last try
+  double started_at_ = 0;  // by ClockSeconds
+  Reply failure_;          // of the last try
   RefPtr<UploadState> upload_;
   CallHandle outcome_;  // shared with its parts
   std::string key_;     // under which it is sent, also when it is sent again

@@ -111,11 +111,11 @@ void PictureField::Upload(std::function<void()> then, ScreenText failure) {
 // On a slow line the end of a file is under way for long after it was handed over. While the server
 // answers something else, the line isn't dead.
 void PictureField::FollowUpload() {
-  constexpr double kSecondsToWait = 15, kSecondsToAsk = 5;
+  constexpr double kSecondsToWait = 15;
   if (!wait_) return;
   GameCenter& store = *GetGameCenter();
   const double now = ClockSeconds();
-  if (now - store.heard_at() > kSecondsToAsk) store.chat_sessions.MakeDue();
+  store.CheckLine();
   double last_sign = std::max(wait_start_, upload_->moved_at);
   if (!upload_->begins_again) last_sign = std::max(last_sign, store.heard_at());
   if (now - last_sign >= kSecondsToWait) std::exchange(wait_, {}).Finish({});

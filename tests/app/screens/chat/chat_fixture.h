@@ -40,6 +40,16 @@ class ChatTest : public ScreenTest {
     for (int i = first; i <= last; ++i) AddChat(i);
   }
 
+  // For the store, which asks from time to time whether the server is there.
+  void LetTimePass(int seconds, bool has_line = true) {
+    for (; seconds > 0; --seconds) {
+      stage_.Wait(1);
+      store_.Update(0);
+      if (has_line && server_.FindNext("appBuild")) Answer("appBuild");
+    }
+    store_.Update(0);
+  }
+
   std::tm first_day_ = [] {
     std::tm day{};
     ReadDateTime("2020/1/1 0:0:0", &day);

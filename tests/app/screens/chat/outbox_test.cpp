@@ -297,16 +297,10 @@ TEST_F(OutboxTest, ALargeFileWithoutAnAnswerWaitsForTheUser) {
 
 // Of two photos that are one message, nothing comes between.
 TEST_F(OutboxTest, OnlyInARoomATextPassesPhotosThatTakeLong) {
-  int64_t now = ClockMilliseconds();
-  const auto wait = [&](int seconds) {
-    SetClockForTest(now += seconds * 1000);
-    store_.Update(0);
-  };
   const auto get_sent = [&] {
     const HTTPRequest* const sent = server_.FindNext("sendChat");
     return sent ? *sent->GetParam("text") : "";
   };
-  wait(0);
   ChatMessageDraft photos(ContentType::kPicture);
   photos.file_path = photos.content = MakeFile();
   photos.parts.push_back(photos);
@@ -316,14 +310,15 @@ TEST_F(OutboxTest, OnlyInARoomATextPassesPhotosThatTakeLong) {
     Send(address, "一");
     Send(address, "二");
   }
-  wait(2);
-  EXPECT_EQ(get_sent(), "") << "a small photo is there by now";
-  wait(1);
+  LetTimePass(20, /*has_line=*/false);
+  EXPECT_EQ(get_sent(), "") << "nothing gets on in a tunnel";
+  LetTimePass(5);
+  EXPECT_EQ(get_sent(), "") << "an ordinary photo is there by now";
+  LetTimePass(4);
   EXPECT_EQ(get_sent(), "一");
   Answer("sendChat", R"("chat_info":)" + MakeOwn(1, "一"));
   EXPECT_EQ(get_sent(), "二");
   Answer("sendChat", R"("chat_info":)" + MakeOwn(2, "二"));
-  wait(10);
   Send(room_address_, "三");
   EXPECT_EQ(get_sent(), "三") << "nobody expects the photos soon";
   Answer("sendChat", R"("chat_info":)" + MakeOwn(3, "三"));
@@ -336,7 +331,6 @@ TEST_F(OutboxTest, OnlyInARoomATextPassesPhotosThatTakeLong) {
     Answer("sendChat", R"("chat_info":)" + MakeOwn(number, ""));
   }
   EXPECT_EQ(get_sent(), "四");
-  ReleaseClockForTest();
 }
 
 TEST_F(OutboxTest, DropsThePartsOfAMessageThatWasRemovedMeanwhile) {

@@ -159,8 +159,7 @@ TEST_F(ChatSessionTest, WhatIsSaidStaysInViewAbovePhotosOnTheirWay) {
     EXPECT_LT(get_top(number), view.bottom - view.height() / 2) << number;
   };
   Write("一");
-  stage_.Wait(4);
-  store_.outbox().Update();
+  LetTimePass(10);
   AnswerSent(41, "一");
   expect_in_view(41);
   for (const int number : {42, 43, 44}) {
