@@ -75,10 +75,11 @@ CallHandle getLastChatList(GameCenter& store, RefPtr<ChatSession> session, bool 
 }
 
 CallHandle joinChat(GameCenter& store, const Channel& channel, SessionType type,
-                    const std::string& peer_uid) {
+                    const std::string& peer_uid, bool busy) {
   constexpr int kAlreadyThere = 5;
+  const CallTraits traits = busy ? kChange : kOnce | kAwaited;
   const std::string peer = type == SessionType::kOwnerRoom ? peer_uid : "";
-  return store.Ask({"joinChat", kMember | kAnyState | kChange, kJoinChatAnswered},
+  return store.Ask({"joinChat", kMember | kAnyState | traits, kJoinChatAnswered},
                    {{"channel_sn", channel.id}, {"type", type}, ApiParam::IfAny("peer_uid", peer)},
                    [&store](Answer& answer) {
                      const DocNode* node = answer.node.Find("session");

@@ -47,7 +47,8 @@ void ChatRoom::FindSubject() {
 
 CallHandle ChatRoom::Join() {
   if (!MayFindRoom()) return {};
-  const CallHandle call = joinChat(*GetGameCenter(), *screen_.channel(), screen_.kind(), "");
+  const CallHandle call = joinChat(*GetGameCenter(), *screen_.channel(), screen_.kind(), "",
+                                   /*busy=*/!is_offline());
   screen_.AwaitStep(call, [this](const Reply& reply) {
     const auto* const joined = reply.Data<RefPtr<ChatSession>>();
     if (joined && !room()) screen_.SetChatSession(*joined);

@@ -64,6 +64,8 @@ class Conversation : public SessionPart {
   void FetchPage(const Page& page, bool is_jump = false);
   // Returns false when the same was asked for last. What got no answer may be asked for again.
   bool AskOnce(const std::string& what) { return std::exchange(asked_, what) != what; }
+  // Whether the last try has got no answer; the next comes by itself.
+  bool is_offline() const { return news_ == News::kFailed; }
   // Since a page was asked for, or has arrived.
   float seconds_waited() const { return seconds_waited_; }
   // Where the user is led to; empty when they look around by themselves.

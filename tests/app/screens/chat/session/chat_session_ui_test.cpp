@@ -5,6 +5,7 @@
 
 #include "app/backend/records/schedule.h"
 #include "app/core/overlays/clipboard_menu_ui.h"
+#include "app/core/overlays/loading_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/core/screen/find_screen.h"
 #include "app/core/send_again.h"
@@ -619,6 +620,22 @@ TEST_F(ChatSessionTest, TriesAgainWhenTheNetworkFails) {
   Do("wait=6");
   Answer("getChatList");
   Do("see=" + GetText(Text::NoMessages));
+}
+
+TEST_F(ChatSessionTest, WhoeverWaitsForANewRoomWithoutALineCanGoOnAfterTheFirstTry) {
+  auto& loading = stage_.manager().Create<LoadingUI>();
+  loading.Open(/*activate=*/false);
+  const auto unknown = MakeRef<Channel>();
+  unknown->id = "9";
+  chat_.SetChannel(unknown);
+  stage_.Wait(0.1f);
+  EXPECT_TRUE(loading.IsVisible());
+  server_.Fail("joinChat");
+  Do("wait=6");
+  ASSERT_TRUE(server_.FindNext("joinChat"));
+  EXPECT_FALSE(loading.IsVisible());
+  Answer("joinChat", R"("session":{"id":"90","channel_id":"9","type":0})");
+  EXPECT_EQ(chat_.session()->id, "90");
 }
 
 TEST_F(ChatSessionTest, ReadsOnWhereItWasLeftThoughItWasOpenedWithoutALine) {
