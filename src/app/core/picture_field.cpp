@@ -86,6 +86,10 @@ void PictureField::EndUpload() {
 
 std::string PictureField::path() const { return bitmap_ ? bitmap_->path() : ""; }
 
+std::optional<int> PictureField::GetFilmProgress() const {
+  return wait_ && !video_path_.empty() ? std::optional(upload_->progress) : std::nullopt;
+}
+
 void PictureField::Upload(std::function<void()> then, ScreenText failure) {
   if (!NeedsUpload()) return then();
   if (!upload_ || upload_->failed) {
@@ -94,8 +98,10 @@ void PictureField::Upload(std::function<void()> then, ScreenText failure) {
   if (!upload_) return screen_.Tell(ExplainFailure({}, failure));
   wait_ = CallHandle::Begin();
   wait_start_ = ClockSeconds();
-  PostServiceEvent(UIEventId::kBusyChanged, 1);
-  wait_.Then([](const Reply&) { PostServiceEvent(UIEventId::kBusyChanged, 0); });
+  if (video_path_.empty()) {
+    PostServiceEvent(UIEventId::kBusyChanged, 1);
+    wait_.Then([](const Reply&) { PostServiceEvent(UIEventId::kBusyChanged, 0); });
+  }
   screen_.Await(wait_, [=, this, turn = ++turn_](const Reply& reply) {
     if (turn != turn_) return;
     wait_ = {};

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "app/core/screen/screen_text.h"
@@ -56,8 +57,12 @@ class PictureField {
   //
   // So is an upload that doesn't get on: the user can go on with the form then. Until they leave it
   // is still under way, and the next call waits for the same one.
+  //
+  // A film takes long, so there is no spinner: the user may have changed the form when `then` runs.
   void Upload(std::function<void()> then, ScreenText failure = Text::PhotoNotSent);
   bool NeedsUpload() const { return IsSet() && image_url_.empty(); }
+  // In percent, while the user waits for a film.
+  std::optional<int> GetFilmProgress() const;
   // Empty until the picture is uploaded. The content is the video, or the picture in full size.
   const std::string& image_url() const { return image_url_; }
   const std::string& content_url() const { return content_url_; }

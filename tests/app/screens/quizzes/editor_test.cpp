@@ -233,6 +233,20 @@ TEST_F(QuestionEditorTest, AFilmIsUploadedOnceAndSentWithItsPreview) {
   EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "http://server/a.mp4");
 }
 
+TEST_F(QuestionEditorTest, WhoeverGoesOnWritingWhileTheFilmIsUploadedSavesItThemselves) {
+  SubmitWithFilm();
+  Answer("uploadFiles", R"("image_url":"http://server/a.jpg","gcp_data":{"token":"t",
+    "api":"http://server/storage.do","target_url":"http://server/a.mp4"})");
+  Click("ExplainEdit");
+  Do("type=more");
+  Answer("storage", R"("id":"film")");
+  EXPECT_FALSE(server_.FindNext("getQuizList"));
+
+  Click("SubmitButton");
+  Answer("getQuizList", kFourQuestions);
+  EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "http://server/a.mp4");
+}
+
 TEST_F(QuestionEditorTest, TheFilmOfAQuestionThatWasGivenUpIsNotUploadedAnyFurther) {
   SubmitWithFilm();
   Answer("uploadFiles", R"("image_url":"http://server/a.jpg","gcp_data":{"token":"t",

@@ -7,9 +7,11 @@
 #include "app/backend/game_center.h"
 #include "app/core/drawing.h"
 #include "app/core/refusal_text.h"
+#include "app/core/upload_progress.h"
 #include "app/screens/quizzes/editor/quiz_response_list_ui.h"
 #include "app/screens/quizzes/quiz_text.h"
 #include "kit/base/text_convert.h"
+#include "kit/ui/controls/panel.h"
 #include "kit/ui/controls/rich_edit.h"
 #include "kit/ui/controls/scrollbar.h"
 #include "kit/ui/look.h"
@@ -108,8 +110,9 @@ void EditQuizOptionUI::BindPicture() {
   AddInput([this] { return saved_picture_->image_path + saved_video_; });
   Listen(UIEventId::kImageDownloaded, [this] { saved_picture_->LoadImage(); });
   EachFrame([this, play, remove](float) {
-    play->SetVisible(!GetVideo().empty());
-    remove->SetVisible(picked_.IsSet() || !saved_picture_->image_path.empty() || play->visible());
+    const bool has_film = !GetVideo().empty();
+    play->SetVisible(has_film && !picked_.GetFilmProgress());
+    remove->SetVisible(picked_.IsSet() || !saved_picture_->image_path.empty() || has_film);
   });
 }
 
@@ -139,6 +142,10 @@ void EditQuizOptionUI::DrawPicture(KW_Control& panel) const {
   Bitmap* const picture = picked_.IsSet() ? picked_.bitmap() : saved_picture_->bitmap;
   if (!picture) return;
   DrawRoundImage(panel.bounds(), 0, picture, look::kWhite.WithAlpha(panel.opacity()), kCardCorner);
+  if (const std::optional<int> progress = picked_.GetFilmProgress()) {
+    const auto& disc = *Require<KW_BitPanel>("CirclePanel");
+    DrawUploadProgress(disc.bounds(), *progress, *disc.glyph().bitmap, panel.opacity());
+  }
 }
 
 void EditQuizOptionUI::ShowResponseCount() {
@@ -159,7 +166,11 @@ void EditQuizOptionUI::Submit() {
                   {answer_->value() != MenuField::kNone, Text::ChooseRightAnswer}})) {
     return;
   }
-  picked_.Upload([this] { Send(); });
+  picked_.Upload([this, input = GetInput()] {
+    // Whoever has gone on with the form, or wants to leave it, decides when it is ready.
+    const bool is_ready = TakesInput() && GetInput() == input;
+    is_ready ? Send() : ShowNotice(Text::QuizFileIsUploaded);
+  });
 }
 
 Quiz EditQuizOptionUI::BuildQuiz() const {
