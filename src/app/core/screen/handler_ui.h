@@ -54,8 +54,8 @@ class HandlerUI : public UI {
   // --- Answers ---
   // A call that the store has refused to send runs the handler with a failure.
   void Await(const CallHandle& call, ReplyHandler handler);
-  // The same for a call that is only a step of what the user wants, whose handler makes the next
-  // call or opens a page. Nobody would go on from there later, so it has failed when it takes long.
+  // The same for a call that is worth nothing without what its handler does next. Nobody would go
+  // on from there later, so it has failed when it takes long.
   void AwaitStep(const CallHandle& call, ReplyHandler handler);
   // The handler doesn't run when the user picks nothing.
   void PickFiles(PickOptions options, std::function<void(const std::vector<PickedFile>&)> handler);
