@@ -240,6 +240,7 @@ void DesktopNews::DropOldNotices() {
     const auto& [id, notice] = shown;
     if (notice.is_new()) return false;
     AppNotification::GetInstance().CancelNotification(id);
+    if (notice.on_gone) notice.on_gone();
     return true;
   });
 }
@@ -258,7 +259,8 @@ void DesktopNews::FollowNotifications() {
   Tell(others);
 }
 
-// Each in its own words, unless they are too many.
+// Each in its own words, unless they are too many. These stay until all were read, or what is
+// quoted was taken back: then the others are told anew.
 void DesktopNews::Tell(std::vector<RefPtr<Notification>> notifications) {
   constexpr size_t kMostAtOnce = 3;
   std::ranges::sort(notifications, {}, [](const auto& one) { return one->id; });
@@ -271,11 +273,22 @@ void DesktopNews::Tell(std::vector<RefPtr<Notification>> notifications) {
     return;
   }
   const RefPtr<Notification> newest = notifications.back();
+  const auto is_new = [](const auto& one) { return IsStillNew(*one); };
   Tell(next_notice_++,
        GetText(Text::NewNotifications, static_cast<int>(notifications.size())) + "\n" +
            Describe(*newest, " "),
-       {.is_new = [=] { return IsStillNew(*newest); },
-        .open = [=] { OpenNotifications(notifications); }});
+       {.is_new =
+            [=] {
+              const bool was_read = newest->status != NotificationStatus::kUnread;
+              return was_read ? std::ranges::any_of(notifications, is_new) : is_new(newest);
+            },
+        .open = [=] { OpenNotifications(notifications); },
+        .on_gone =
+            [=, this] {
+              for (const auto& notification : notifications) {
+                if (is_new(notification)) told_.erase(notification->id);
+              }
+            }});
 }
 
 void DesktopNews::FollowRoom(const RefPtr<ChatSession>& session, Room& room) {
@@ -300,7 +313,11 @@ void DesktopNews::FollowRoom(const RefPtr<ChatSession>& session, Room& room) {
                   return GetGameCenter()->chat_sessions.FindById(session->id) == session &&
                          session->IsNew(*chat) && !IsInFront(*session);
                 },
-            .open = [session] { OpenChatRoom(session); }});
+            .open = [session] { OpenChatRoom(session); },
+            .on_gone =
+                [&room, chat = news.back()] {
+                  if (chat->IsHidden()) room.told_seq = room.old_seq;
+                }});
     }
   }
   room.told_seq = last_seq;

@@ -31,6 +31,7 @@ class DesktopNews {
   struct Notice {
     std::function<bool()> is_new;  // what it says
     std::function<void()> open;
+    std::function<void()> on_gone = {};  // has the rest told anew if that was taken back
   };
   struct Room {
     int notice = 0;        // the id of its notice

@@ -6,6 +6,7 @@
 #include "app/screens/chat/session/chat_session_ui.h"
 #include "app/screens/screen_routes.h"
 #include "kit/base/date_time.h"
+#include "kit/base/string_list.h"
 #include "messenger/buddy_chat.h"
 #include "platform/linux/desktop/app_notification_imp.h"
 #include "platform/linux/web/web_view_dialog_imp.h"
@@ -130,6 +131,43 @@ TEST_F(DesktopNewsTest, EachRoomHasOneThatGoesWhenItWasRead) {
   Hear(RelayType::kChatRemoved, "<chat><session_sn>20</session_sn><chat_sn>110</chat_sn></chat>");
   Hear(RelayType::kChatRemoved, "<chat><session_sn>20</session_sn><chat_sn>109</chat_sn></chat>");
   Expect({});
+}
+
+TEST_F(DesktopNewsTest, WhatIsLeftIsToldAgainWhenTheLastWasTakenBack) {
+  const auto take_back = [this](int seq) {
+    Hear(RelayType::kChatRemoved, "<chat><session_sn>20</session_sn><chat_sn>" +
+                                      std::to_string(100 + seq) + "</chat_sn></chat>");
+  };
+  HearChat(6, "call me");
+  HearChat(7, "now");
+  HearChat(8, "wrong room");
+  Expect({"社群「Island」（3 則新訊息）: 成員「Mei」：wrong room"});
+  take_back(8);
+  Expect({"社群「Island」（2 則新訊息）: 成員「Mei」：now"});
+  ReadElsewhere(6);
+  take_back(7);
+  Expect({});
+
+  // One after the other, with "!" behind those that were read.
+  const auto notify = [this](const std::string& ids) {
+    std::string list;
+    for (const std::string& id : SplitText(ids, ' ')) {
+      list += (list.empty() ? "" : ",") + (R"({"type":9,"name":"C","id":")" + id.substr(0, 3)) +
+              R"(","text":")" + id.substr(0, 3) + R"(","status":)" + (id[3] ? "1}" : "0}");
+    }
+    AnswerNotifications(list);
+  };
+  notify("514 513 512 511 510");
+  Expect({"5 則新通知: C 514"});
+  notify("514! 513 512 511! 510");
+  Expect({"5 則新通知: C 514"});
+  notify("514! 513! 512! 511! 510!");
+  Expect({});
+  notify("524 523 522 521");
+  Expect({"4 則新通知: C 524"});
+  notify("523 522 521!");
+  Expect({"C: 522", "C: 523"});
+  EXPECT_THAT(desktop_.history(), testing::SizeIs(6));
 }
 
 TEST_F(DesktopNewsTest, SomeNewsIsNone) {
