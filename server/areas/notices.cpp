@@ -50,12 +50,16 @@ WHERE n.status < 2
   AND (n.content_id = '' OR EXISTS (SELECT 1 FROM notice_subject WHERE id = n.content_id));
 
 -- Types up to 8 show the sender's name and picture, higher ones the channel's. What a member says or
--- does there mustn't look like the channel's own words, which have no sender.
+-- does there mustn't look like the channel's own words, which have no sender. That a class has begun
+-- is no news any more once it is over.
 CREATE TEMP VIEW my_notification AS
 SELECT n.id, n.type, iif(n.type BETWEEN 15 AND 17 AND n.sender_id <> '',
     quoted(coalesce(m.name, p.name, '')) || iif(n.type > 15, '說：', ''), '') || n.text AS text,
-  n.create_time, n.status, n.sender_id, n.channel_id, n.content_id,
-  n.redeem_code, coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,
+  n.create_time, iif(n.subject = '開始上課了：' || n.content_id AND NOT EXISTS (
+    SELECT 1 FROM schedule_record WHERE id = n.content_id AND status = ScheduleStatus::kLive
+      AND unixepoch() < start_time + hours * 3600), 1, n.status) AS status,
+  n.sender_id, n.channel_id, n.content_id, n.redeem_code,
+  coalesce(iif(n.type <= 8, coalesce(m.name, p.name), c.name), 'Quorli') AS name,
   coalesce(iif(n.type <= 8, coalesce(m.thumbnail, p.thumbnail), c.image), '') AS image
 FROM valid_notification n
 LEFT JOIN person p ON p.uid = n.sender_id

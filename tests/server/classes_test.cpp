@@ -232,6 +232,24 @@ TEST_F(Classes, MembersAndTicketHoldersHearOnceWhatBecomesOfAClass) {
   EXPECT_THAT(list(stranger), testing::UnorderedElementsAre(moved, begun, cancelled));
 }
 
+TEST_F(Classes, ThatAClassHasBegunIsNewsUntilItIsOver) {
+  const Fields begun{{"schedule_sn", Plan()}, {"status", "1"}};
+  owner.Call("setScheduleStatus", begun);
+  const auto is_read = [&] {
+    const DocNode list = guest.Call("getNotificationList");
+    const auto texts = TextsOf(list, "list", "text");
+    const auto place = std::ranges::find(texts, "開始上課了：共讀第 5 章") - texts.begin();
+    return TextsOf(list, "list", "status").at(place);
+  };
+  EXPECT_EQ(is_read(), "0");
+  server.Query("UPDATE schedule SET start_time = start_time - 4 * 3600");
+  EXPECT_EQ(is_read(), "1") << "also while no host is there to end it";
+  server.Query("UPDATE schedule SET est_hours = 9");
+  EXPECT_EQ(is_read(), "0");
+  owner.Call("setScheduleStatus", {begun[0], {"status", "2"}});
+  EXPECT_EQ(is_read(), "1");
+}
+
 TEST_F(Classes, EachNewClassHasItsOwnNotice) {
   const std::string first = Plan(), second = Plan();
   EXPECT_THAT(TextsOf(guest.Call("getNotificationList"), "list", "content_id"),
