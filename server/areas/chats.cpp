@@ -150,7 +150,7 @@ SELECT r.id, r.channel_id, r.schedule_id, r.creator, r.type, r.name, r.image, r.
       AND c.seq > coalesce(known.seq, 0) AND NOT c.hidden AND c.root_id = ''
   ), 0) AS unread_count,
   coalesce(seat.is_pinned, 0) AS is_pinned, coalesce(seat.is_hidden, 0) AS is_hidden,
-  EXISTS (SELECT 1 FROM deserted_room WHERE id = r.id) AS is_deserted,
+  EXISTS (SELECT 1 FROM deserted_room WHERE id = r.id) AS is_deserted, r.is_over,
   r.is_over AND NOT coalesce(seat.was_in_class, 0) AS was_missed
 FROM room_record r JOIN room_member m ON m.room_id = r.id AND m.uid = asker()
 LEFT JOIN seat ON seat.room_id = r.id AND seat.uid = asker()
@@ -238,15 +238,20 @@ constexpr Subject kChat{"chat_sn",
 
 void GetSessions(Call& call) {
   // Of the classes, only those that are going on, and those whose last words somebody who was there
-  // hasn't read. Managers also see those that they prepare.
+  // hasn't read. Managers also see those that they prepare. Behind them come the latest that are
+  // over: people still read there, and are led there by notifications.
   std::string statement =
-      "SELECT * FROM my_room WHERE schedule_id IN ('', (SELECT id FROM schedule "
+      "SELECT * FROM my_room WHERE (schedule_id IN ('', (SELECT id FROM schedule "
       "WHERE id = my_room.schedule_id AND CASE status WHEN ScheduleStatus::kLive THEN true "
       "WHEN ScheduleStatus::kUpcoming THEN EXISTS (SELECT 1 FROM standing st "
       "WHERE st.channel_id = schedule.channel_id AND uid = asker() AND manages) "
-      "ELSE NOT my_room.was_missed AND my_room.unread_count > 0 END))";
+      "ELSE NOT my_room.was_missed AND my_room.unread_count > 0 END)) "
+      "OR id IN (SELECT r.id FROM schedule s JOIN room r ON r.schedule_id = s.id "
+      "JOIN room_member m ON m.room_id = r.id AND m.uid = asker() "
+      "WHERE s.status > ScheduleStatus::kLive ORDER BY s.start_time DESC LIMIT 20))";
   if (!call.Get("channel_sn").empty()) statement += " AND channel_id = :channel_sn";
-  call.AnswerList<ChatSession>("session_list", statement + " ORDER BY last_chat_time DESC");
+  call.AnswerList<ChatSession>("session_list",
+                               statement + " ORDER BY is_over, last_chat_time DESC");
 }
 
 void GetPublicSessions(Call& call) {

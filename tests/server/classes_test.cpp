@@ -82,7 +82,8 @@ TEST_F(Classes, AClassFromItsPlanToItsEnd) {
   const Fields words{{"session_sn", hall}, {"text", "老師好"}};
   EXPECT_EQ(StateOf(guest.Call("sendChat", words)), 1);
   set_status(owner, "2");
-  EXPECT_THAT(rooms_of(guest), ElementsAre(room));
+  EXPECT_THAT(rooms_of(guest), ElementsAre(room, hall)) << "they may still be there";
+  EXPECT_THAT(rooms_of(stranger), ElementsAre(room));
   EXPECT_NE(StateOf(guest.Call("sendChat", words)), 1) << "nobody would see it";
   const Fields next_time{{"schedule_sn", id}, {"name", "x"}, {"start_time", "2090/1/1"}};
   EXPECT_EQ(StateOf(owner.Call("submitSchedule", next_time)), 946) << "nobody would come";
@@ -112,6 +113,15 @@ TEST_F(Classes, TheLastWordsWaitForThoseWhoWereThere) {
   const std::string last = say("劍潭站一號出口");
   set_status("2");
   come_in(latecomer);
+  // Of older classes, only what is unread is listed.
+  const std::string next_hour = ValueText(AddSeconds(LocalTimeNow(), 3600));
+  for (int i = 0; i < 20; ++i) {
+    const std::string later = Plan({{"start_time", next_hour}});
+    for (const TestClient* member : {&guest, &stranger, &latecomer}) SignUp(*member, later);
+    for (const char* status : {"1", "2"}) {
+      owner.Call("setScheduleStatus", {{"schedule_sn", later}, {"status", status}});
+    }
+  }
 
   const auto count_unread = [&](const TestClient& client) {
     const DocNode rooms = client.Call("getChatSessionList");

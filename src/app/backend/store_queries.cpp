@@ -71,7 +71,11 @@ RefPtr<ChatFxEvent> Store::FindChatFxForText(std::string_view text) const {
 }
 
 bool Store::IsRoomGone(std::string_view id) const {
-  return has_all_rooms && !chat_sessions.FindById(id);
+  const RefPtr<ChatSession> room = chat_sessions.FindById(id);
+  if (!room) return has_all_rooms;
+  // Only managers still speak in a class that has ended.
+  const RefPtr<Channel> channel = channels.FindById(room->channel_id);
+  return room->is_over && !(channel && channel->IsManagedByUser());
 }
 
 void Store::RefreshRooms() {

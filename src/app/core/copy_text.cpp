@@ -6,9 +6,10 @@
 
 namespace quorli {
 
-void CopyText(CustomUI& screen, const std::string& text) {
+bool CopyText(CustomUI& screen, const std::string& text) {
   const bool is_copied = GetClipboard() && GetClipboard()->SetText(text);
   screen.ShowNotice(is_copied ? Text::Copied : Text::NotAvailable);
+  return is_copied;
 }
 
 }  // namespace quorli

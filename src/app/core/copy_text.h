@@ -7,6 +7,6 @@ namespace quorli {
 class CustomUI;
 
 // Puts the text on the clipboard, and shows a notice that says whether that has worked.
-void CopyText(CustomUI& screen, const std::string& text);
+bool CopyText(CustomUI& screen, const std::string& text);
 
 }  // namespace quorli

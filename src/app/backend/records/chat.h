@@ -137,6 +137,7 @@ class ChatSession : public Record<ChatSession, ImageData> {
   bool is_hidden = false;
   bool is_muted = false;          // only managers may write
   bool is_deserted = false;       // a private room whose other end has left the channel
+  bool is_over = false;           // a class that has ended
   bool was_missed = false;        // a class that had ended before the user came
   std::string last_editing_text;  // use GameCenter::GetDraft, which also knows earlier runs
   // Ascending by id. A gap in the numbers is one in the list: a long room is loaded in pieces.

@@ -50,6 +50,7 @@ inline constexpr auto kFields<ChatSession> = std::tuple{
     Field{"is_hidden", &ChatSession::is_hidden, kOwn},
     Field{"is_muted", &ChatSession::is_muted, kShared},
     Field{"is_deserted", &ChatSession::is_deserted, kShared},
+    Field{"is_over", &ChatSession::is_over, kOwn},
     Field{"was_missed", &ChatSession::was_missed, kOwn},
     Field{"last_editing_text", &ChatSession::last_editing_text, kOwn},
     Field{"chat_list", &ChatSession::chat_list, kSaved},

@@ -278,6 +278,21 @@ TEST_F(OutboxTest, ATextGoesOutInTheNextRunUnlessItWasRefused) {
   }
 }
 
+TEST_F(OutboxTest, ATextForAClassThatHasEndedWaitsUntilItGoesOn) {
+  server_.idempotency = "first";
+  Send(room_address_, "早安");
+  server_.is_reached = false;
+  server_.Fail("sendChat");
+  server_.is_reached = true;
+  for (const char* is_over : {"1", "0"}) {
+    getChatSessionList(store_, nullptr);
+    Answer(
+        "getChatSessionList",
+        std::string(R"("session_list":[{"id":"70","channel_id":"7","is_over":)") + is_over + "}]");
+    EXPECT_EQ(server_.FindNext("sendChat") == nullptr, *is_over == '1');
+  }
+}
+
 TEST_F(OutboxTest, ALargeFileWithoutAnAnswerWaitsForTheUser) {
   server_.idempotency = "first";
   getChatList(store_, *room_, {});

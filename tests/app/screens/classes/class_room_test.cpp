@@ -235,6 +235,24 @@ TEST_F(ClassRoomTest, WhatIsHalfWrittenWhenTheClassEndsCanBeCopied) {
   SetClipboard(nullptr);
 }
 
+TEST_F(ClassRoomTest, WhoeverComesBackAfterTheClassCanCopyWhatTheyHadWrittenOnce) {
+  auto memory = std::make_unique<MemoryClipboard>();
+  const MemoryClipboard& clipboard = *memory;
+  SetClipboard(std::move(memory));
+  class_->status = ScheduleStatus::kRecorded;
+  const RefPtr<ChatSession> room = AddClassRoom();
+  store_.KeepDraft(*room, {"老師，我把"});
+  ChatSessionUI& chat = OpenRoom(room);
+  EXPECT_THAT(ReadMessage(), testing::StartsWith(GetText(Text::ClassHasEnded)));
+  EXPECT_EQ(clipboard.text, "老師，我把");
+  chat.SlideBack();
+  stage_.Wait(1);
+  page_.SlideOutTo(chat);
+  stage_.Wait(1);
+  EXPECT_EQ(ReadMessage(), "");
+  SetClipboard(nullptr);
+}
+
 TEST_F(ClassRoomTest, ARecordingFromTheListPlaysAboveTheChannelsChat) {
   class_->status = ScheduleStatus::kRecorded;
   class_->vod_url = "http://a/lesson.mp4";

@@ -206,10 +206,12 @@ TEST_F(SettingTest, DoesNotAskForWhatWasWrittenInARoomThatIsGone) {
       {channel.get(), R"([{"id":"71"}])", true},  // the others may still come
       {nullptr, R"([{"id":"70"},{"id":"71"}])", true},
       {nullptr, R"([{"id":"71"}])", false},
+      {nullptr, R"([{"id":"70","is_over":1}])", false},  // a class
   };
   for (const auto& [fetched, rooms, asks] : cases) {
     getChatSessionList(store_, fetched);
     Answer("getChatSessionList", std::string(R"("session_list":)") + rooms);
+    listener_.ends.clear();
     Tap(GetText(Text::SignOut));
     EXPECT_EQ(listener_.ends.empty(), asks) << rooms;
     if (asks) Do("click=NoButton");

@@ -9,6 +9,7 @@
 #include "app/core/refusal_text.h"
 #include "app/screens/channels/options/function_menu.h"
 #include "app/screens/chat/session/chat_session_ui.h"
+#include "app/screens/chat/session/composer.h"
 #include "app/screens/classes/editor/class_runner.h"
 #include "app/screens/classes/editor/live_select_ui.h"
 #include "app/screens/classes/room/dock_player_ui.h"
@@ -26,6 +27,7 @@ ClassRoom::ClassRoom(ChatSessionUI& screen) : SessionPart(screen) {
     // An open function menu has bars of its own.
     if (screen_.IsEnabled() && std::exchange(are_bars_stale_, false)) screen_.UpdateBars();
     if (std::exchange(opens_menu_, false)) OfferMenu();
+    if (std::exchange(offers_draft_, false)) TellOfEnd(Text::ClassHasEnded);
   });
   screen.WhenLeft([this] { Reset(); });
   screen.Listen({UIEventId::kScheduleStatusChanged, UIEventId::kLiveStreamChanged},
@@ -39,6 +41,9 @@ void ClassRoom::OnOpened() {
   if (!schedule || screen_.IsReturning()) return;
   opens_menu_ = screen_.IsManagerSignedIn() && schedule->status <= ScheduleStatus::kLive;
   if (!opens_menu_ && HasVideo()) Watch(schedule);
+  // It may have ended since they wrote there.
+  offers_draft_ = schedule->status > ScheduleStatus::kLive &&
+                  !GetGameCenter()->GetDraft(*screen_.session()).text.empty();
 }
 
 // Nobody has asked for it, so whoever types writes a message and doesn't search.
@@ -118,8 +123,9 @@ void ClassRoom::OnClassChanged(const UIEvent& event) {
 void ClassRoom::TellOfEnd(ScreenText news) {
   const std::string unsent = GetGameCenter()->GetDraft(*screen_.session()).text;
   if (unsent.empty()) return screen_.Tell(std::move(news));
-  screen_.Confirm(news.text + GetText(Text::AskCopyUnsent),
-                  [this, unsent] { CopyText(screen_, unsent); });
+  screen_.Confirm(news.text + GetText(Text::AskCopyUnsent), [this, unsent] {
+    if (CopyText(screen_, unsent)) screen_.FindPart<Composer>()->input().SetDraft({});
+  });
 }
 
 // --- The function menu, which knows when each of them is offered ---

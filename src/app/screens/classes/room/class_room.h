@@ -41,7 +41,8 @@ class ClassRoom final : public SessionPart {
 
   bool is_dock_placed_ = false;
   bool are_bars_stale_ = false;
-  bool opens_menu_ = false;  // on the next frame
+  bool opens_menu_ = false;    // on the next frame
+  bool offers_draft_ = false;  // likewise
   LazyScreen<ScheduleListUI> calendar_{screen_};
   LazyScreen<DockPlayerUI> dock_{screen_};
   LazyScreen<LiveSelectUI> broadcast_choice_{screen_};
