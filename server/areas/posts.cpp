@@ -110,24 +110,28 @@ void TellOfPosts(Call& call, const std::string& channel) {
   TellChannel(call, channel, call.asker, RelayType::kPosts, DocNode("posts"), call.Get("otp"));
 }
 
-// What is locked in a channel with a price is for those who have paid.
+// What is locked in a channel with a price is for those who have paid. Whoever was away for long is
+// told of the newest posts only: the others would hide what was said to them alone.
 void NotifyOfPost(Call& call, const std::string& id) {
-  call.Set("_post", id);
-  const auto find = [&](const char* what) {
-    return call.FindText(std::string("SELECT ") + what +
-                         " FROM post JOIN channel c ON c.id = channel_id WHERE post.id = :_post");
-  };
-  const std::string words = Summarize(
-      std::stoll(find("post.type")),
-      find("iif(locked AND c.price > 0 AND post.text <> '', teaser(post.text), post.text)"));
-  NotifyMembers(
-      call, find("c.id"),
-      {.type = NoticeType::kContent,
-       .text = "在" + find("quoted(c.name)") + "發表了新貼文" + (words.empty() ? "" : "：" + words),
-       .sender = call.asker,
-       .channel = find("c.id"),
-       .content = id,
-       .subject = find("c.id")});
+  Rows post = call.database.Find(
+      "SELECT quoted(c.name), post.type, "
+      "iif(locked AND c.price > 0 AND post.text <> '', teaser(post.text), post.text) "
+      "FROM post JOIN channel c ON c.id = channel_id WHERE post.id = :id",
+      {{"id", id}});
+  post.Next();
+  const std::string name(post.GetText(0));
+  const std::string words = Summarize(post.GetNumber(1), std::string(post.GetText(2)));
+  NotifyMembers(call, call.Get("channel_sn"),
+                {.type = NoticeType::kContent,
+                 .text = "在" + name + "發表了新貼文" + (words.empty() ? "" : "：" + words),
+                 .sender = call.asker,
+                 .channel = call.Get("channel_sn"),
+                 .content = id});
+  call.Change(
+      "DELETE FROM notification WHERE channel_id = :channel_sn AND type = 1 AND status = 0 "
+      "AND uid IN (SELECT uid FROM member WHERE channel_id = :channel_sn) "
+      "AND subject = (SELECT id FROM post WHERE channel_id = :channel_sn AND root_id = '' "
+      "ORDER BY id DESC LIMIT 1 OFFSET 10)");
 }
 
 // With "root_sn" it is a further part of that post, such as a picture. A new post says in "parts"

@@ -110,6 +110,12 @@ TEST_F(Posts, MembersAreToldWhereAndWhatWasPosted) {
   expect_told({"明天休市，別忘了", locked, "明天休市，別忘了"});
   server.Query("UPDATE channel SET price = 199");
   expect_told({"這一段只有訂閱的人看得到", locked, "這一段只……"});
+  const auto count = [this] {
+    return TextsOf(guest.Call("getNotificationList"), "list", "id").size();
+  };
+  EXPECT_EQ(count(), 4) << "of each post";
+  for (int i = 0; i < 10; ++i) Send(owner, "花蓮");
+  EXPECT_EQ(count(), 10) << "whoever is away finds the newest";
 }
 
 // Its sender may never come back.
