@@ -148,7 +148,7 @@ enum class NotificationStatus : int32_t { kUnread = 0, kRead = 1, kRemoved = 2 }
 // Numbers that are missing here mean the same as the one before them, but for 6 and 15, which are
 // kContent.
 enum class NotificationType : int32_t {
-  kContent = 1,  // a chat or a post
+  kContent = 1,  // a post, or what redeem_code names: a topic with a new answer, a room
   kJoinRequest = 2,
   kInvitation = 4,
   kOwnerRoomChat = 7,
