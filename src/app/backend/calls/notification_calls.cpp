@@ -5,6 +5,7 @@
 #include "app/backend/game_center.h"
 #include "app/backend/records/channel.h"
 #include "app/backend/records/chat.h"
+#include "app/backend/records/post.h"
 #include "app/backend/records/schedule.h"
 #include "platform/service.h"
 
@@ -36,6 +37,16 @@ void RefreshSubject(GameCenter& store, const Notification& notification) {
   }
 }
 
+// The post or the mention that it tells of. Null when that isn't loaded.
+RefPtr<ContentData> FindWords(GameCenter& store, const Notification& notification) {
+  if (notification.type == NotificationType::kContent) {
+    return store.FindPost(notification.content_id);
+  }
+  const RefPtr<ChatSession> room =
+      notification.IsMention() ? store.FindRoomOf(notification) : nullptr;
+  return room ? room->FindChat(notification.content_id) : nullptr;
+}
+
 }  // namespace
 
 CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notification* last) {
@@ -50,7 +61,7 @@ CallHandle getNotificationList(GameCenter& store, int32_t max_count, const Notif
         const auto known = store.notifications.Snapshot();
         store.notifications.MergeFromNode(answer.node, "list", /*keep=*/is_older);
         store.DropBlockedMentions();
-        MarkSeenMentions(store);
+        MarkSeenNotifications(store);
         for (const RefPtr<Notification>& notification : store.notifications) {
           const bool is_new = !is_older && std::ranges::find(known, notification) == known.end();
           if (is_new) RefreshSubject(store, *notification);
@@ -84,13 +95,12 @@ CallHandle setNotificationStatus(GameCenter& store, const Notification* notifica
       });
 }
 
-void MarkSeenMentions(GameCenter& store) {
+void MarkSeenNotifications(GameCenter& store) {
   bool has_changed = false;
   for (const RefPtr<Notification>& notice : store.notifications) {
-    if (notice->status != NotificationStatus::kUnread || !notice->IsMention()) continue;
-    const RefPtr<ChatSession> room = store.FindRoomOf(*notice);
-    const RefPtr<Chat> chat = room ? room->FindChat(notice->content_id) : nullptr;
-    if (!chat || !chat->is_seen) continue;
+    if (notice->status != NotificationStatus::kUnread) continue;
+    const RefPtr<ContentData> words = FindWords(store, *notice);
+    if (!words || !words->is_seen) continue;
     notice->status = NotificationStatus::kRead;
     setNotificationStatus(store, notice.get(), NotificationStatus::kRead);
     has_changed = true;

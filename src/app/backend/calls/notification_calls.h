@@ -16,7 +16,7 @@ CallHandle RefreshNotifications(GameCenter& store);
 // Null changes all notifications.
 CallHandle setNotificationStatus(GameCenter& store, const Notification* notification,
                                  NotificationStatus status);
-// Whoever has seen where they are named or quoted needs no notification of it.
-void MarkSeenMentions(GameCenter& store);
+// Whoever has seen a post, or where they are named or quoted, needs no notification of it.
+void MarkSeenNotifications(GameCenter& store);
 
 }  // namespace quorli

@@ -42,7 +42,6 @@ class Chat : public Record<Chat, ContentData> {
   std::string channel_id;
   bool blocked = false;   // the user doesn't want to see it
   bool is_local = false;  // this client made it, and nobody else knows of it
-  bool is_seen = false;  // the user has had it in view, which may be before they have read up to it
   // Of the user's own: members whose known mark says that they have read it. The server may have
   // counted more.
   int32_t read_marks = 0;

@@ -65,6 +65,8 @@ class ContentData : public Record<ContentData, ImageData> {
   int32_t duration = 0;  // milliseconds
   std::string call_key;  // under which the user has sent it; empty for what others wrote
 
+  bool is_seen = false;  // the user has had it in view, which may be before they have read up to it
+
  protected:
   // For chats and posts. What they don't show isn't there: others could quote or forward it unseen.
   void DropHiddenText();

@@ -1,12 +1,14 @@
 #include "app/backend/calls/channel_calls.h"
 #include "app/backend/calls/notification_calls.h"
 #include "app/backend/calls/post_calls.h"
+#include "app/backend/records/schedule.h"
 #include "app/core/overlays/loading_ui.h"
 #include "app/core/overlays/notice_ui.h"
 #include "app/core/screen/main_frame_ui.h"
 #include "app/screens/chat/session/message_menu.h"
 #include "app/screens/posts/editor/post_publishing.h"
 #include "kit/ui/controls/edit_base.h"
+#include "kit/ui/controls/scrollbar.h"
 #include "messenger/buddy_chat.h"
 #include "tests/app/screens/posts/board_fixture.h"
 #include "tools/viewer/sample_market.h"
@@ -320,6 +322,36 @@ TEST_F(BoardTest, ANewPostAppearsWhileTheBoardIsOpen) {
   EXPECT_NE(cards().Find("101"), nullptr);
   notify("3", R"("type":1,"channel_id":"7","content_id":"101")");
   EXPECT_THAT(server_.waiting(), testing::Not(testing::Contains("getPostList"))) << "it is known";
+}
+
+TEST_F(BoardTest, ANotificationIsReadOnceTheWordsOfItsPostWereInView) {
+  channel_->price = 99;
+  OpenBoard(Texts(100, 110));
+  auto& bar = *board_.project().Find<KW_Scrollbar>("ScrollBar");
+  bar.SetValue(0);
+  const KW_Control& dot = *board_.Require("DownDotPanel");
+  stage_.Wait(0.1f);
+  EXPECT_FALSE(dot.visible());
+  for (const char* id : {"111", "112", "113"}) {
+    const auto notice = MakeRef<Notification>();
+    notice->id = notice->content_id = id;
+    notice->type = NotificationType::kContent;
+    notice->channel_id = channel_->id;
+    store_.notifications.Add(notice);
+  }
+  PostServiceEvent(UIEventId::kNotificationListAnswered, 1);
+  stage_.Wait(0.1f);
+  AnswerPosts(Texts(100, 111) + "," + Json(112, R"("type":2,"image":"a")") + "," +
+              Json(113, R"("text":"for members","locked":1)") + "," + Texts(114, 120));
+  EXPECT_TRUE(dot.visible());
+
+  const auto is_unread_at = [&](const std::string& id, int place) {
+    bar.SetValue(cards().Find(id)->y + place);
+    stage_.Wait(0.1f);
+    return store_.notifications.FindById(id)->status == NotificationStatus::kUnread;
+  };
+  EXPECT_TRUE(is_unread_at("111", cards().Find("111")->shape.text.bottom)) << "only its lower edge";
+  for (const char* id : {"111", "112", "113"}) EXPECT_FALSE(is_unread_at(id, 0)) << id;
 }
 
 TEST_F(BoardTest, NewPostsCarryNobodyAwayFromTheOneTheyRead) {

@@ -91,6 +91,13 @@ bool ChatList::ShowsWhereToReadOn() const {
   return (!LacksOlder() || first_chat_->id <= read) && IsReadOnFrom(read);
 }
 
+void ChatList::MarkUnread() {
+  if (FollowsEnd() || session_->unread_count == 0) return;
+  read_before_ = session_->last_read_chat;
+  SeekStart(false);
+  Refresh();
+}
+
 const MessageItem* ChatList::GetFirstUnseen() const {
   const MessageItem* first = nullptr;
   if (seen_id_.empty() || IsEmpty()) return first;

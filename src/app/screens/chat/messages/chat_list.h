@@ -45,6 +45,8 @@ class ChatList final : public MessageList {
   // --- What is read ---
   // The newest message that the user has had in view.
   void SetSeen(const std::string& id) { seen_id_ = id; }
+  // Before the user leaves for the end: the unread line moves to what they haven't read yet.
+  void MarkUnread();
   // Whether nothing unread lies above what is in view.
   bool ShowsWhereToReadOn() const;
 
@@ -72,8 +74,8 @@ class ChatList final : public MessageList {
   bool spans_gap_ = false;  // and shows those behind a small gap, too, until it is filled
   bool ends_at_newest_ = true;
   std::string seen_id_;
-  // How far the user had read when they opened the room with unread messages in it. The unread line
-  // stays until the room is opened again.
+  // How far the user had read when they opened the room with unread messages in it, or left some of
+  // them behind. The unread line stays there.
   std::optional<std::string> read_before_;
   RefPtr<MessageItem> first_unread_;
   float seconds_at_rest_ = 60;  // long enough that no day is pinned yet

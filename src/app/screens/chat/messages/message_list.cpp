@@ -278,6 +278,14 @@ const MessageItem* MessageList::GetLastInView() const {
   return last;
 }
 
+bool MessageList::IsReadable(const MessageItem& row) const {
+  const auto& [bubble, quote, text, pictures] = row.shape;
+  const Rect& words = text.height() > 0 ? text : pictures.height() > 0 ? pictures : bubble;
+  const int top = list_.GetPlace(row).top + words.top;
+  const int beginning = std::min(words.height(), panel_.height() / 2);
+  return top >= panel_.top() && top + beginning <= panel_.bottom();
+}
+
 bool MessageList::IsReadOnFrom(const std::string& id) const {
   const auto in_view = list_.GetItemsInView();
   const auto begins_above = [this](const RefPtr<ListItem>& row) {
@@ -451,17 +459,16 @@ bool MessageList::IsScrolling() const {
   return scroll_.IsMoving() || (scroll_.IsPressed() && scroll_.travelled() > TapSlop());
 }
 
+bool MessageList::IsAtRest() const { return !IsScrolling() && !scroll_.IsMovedByUser(); }
+
 bool MessageList::HasSeenNews() const {
   if (!news_ || !EndsAtNewest() || !IsListed(*news_)) return false;
   return news_->y + news_->shape.text.top - bar_.value() == news_distance_ && !GetFirstUnseen();
 }
 
 bool MessageList::IsOnItsWay() const {
-  return (is_going_to_end_ && !IsNearEnd()) || is_going_to_looked_up_;
-}
-
-bool MessageList::IsPassing(const MessageItem& row) const {
-  return is_going_to_end_ && row.y + row.height <= bar_.max();
+  const bool is_passing = is_sent_to_end_ || !IsNearEnd();
+  return (is_going_to_end_ && is_passing) || is_going_to_looked_up_;
 }
 
 void MessageList::ShowEnd(Motion motion) {

@@ -54,6 +54,9 @@ class MessageList {
   // The newest stored message whose words can be read to their end, if there is room for them. Null
   // when there is none.
   const MessageItem* GetLastInView() const;
+  // Whether its words can be read there, or without any its picture. Of what fills more than half
+  // the view, the beginning is enough.
+  bool IsReadable(const MessageItem& row) const;
   // Whether others have written nothing after that message that begins above the view.
   bool IsReadOnFrom(const std::string& id) const;
   MessageHit HitTest(Point point) const;
@@ -82,11 +85,11 @@ class MessageList {
   // Whether it stands where it last followed others to, and the user has seen all that they wrote.
   // Then it goes on to what they write next.
   bool HasSeenNews() const;
-  // Whether it scrolls somewhere by itself, past what nobody can read meanwhile. In a busy room the
-  // last page never comes to rest.
+  // Whether it scrolls somewhere by itself, past what nobody can read meanwhile. When it only
+  // follows others, the last page can be read.
   bool IsOnItsWay() const;
-  // Whether that row will be above the view when the list has scrolled to its end.
-  bool IsPassing(const MessageItem& row) const;
+  // Whether nothing moves it.
+  bool IsAtRest() const;
   void ShowEnd(Motion motion);
   // Leads to the message, which then stays in its place.
   virtual void Show(MessageItem& item, Motion motion);

@@ -6,7 +6,6 @@
 
 #include "app/backend/calls/chat_calls.h"
 #include "app/backend/calls/chat_session_calls.h"
-#include "app/backend/calls/notification_calls.h"
 #include "app/backend/game_center.h"
 #include "app/backend/records/schedule.h"
 #include "app/backend/refusals.h"
@@ -258,25 +257,13 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
           may_write ? GetText(Text::NoMessagesHint) : ""};
 }
 
-void ChatRoom::MarkSeen() {
-  const MessageItem* const last = chats().GetLastInView();
-  bool has_news = false;
-  for (const MessageItem& row : chats().GetItemsInView()) {
-    const bool is_seen = !row.outgoing && !chats().IsPassing(row);
-    if (is_seen) has_news |= !std::exchange(row.record.chat->is_seen, true);
-    if (&row == last) break;
-  }
-  if (has_news) MarkSeenMentions(*GetGameCenter());
-}
-
 // An answer leaves the rest unread, so that one can read on there. Whoever then stays at the end
 // has done with it, as has whoever writes again.
 void ChatRoom::MarkReadUpTo(const std::string& newest, float seconds) {
   constexpr float kSecondsUntilDone = 30;
-  if (!room() || chats().IsOnItsWay()) return;
+  if (!room()) return;
   const std::string& id = std::min(newest, chats().last_chat()->id);  // not past a gap
   chats().SetSeen(id);
-  MarkSeen();
   if (!skips_to_.empty() && id >= skips_to_) room()->MarkReadUpTo(std::exchange(skips_to_, ""));
   if (chats().FollowsEnd()) {
     seconds_at_end_ += seconds;
@@ -313,7 +300,9 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                 });
   const bool stays = std::exchange(seconds_at_end_, 0) > 0;
   skips_to_end_ |= std::exchange(has_answered_, true) && stays;
+  chats().MarkUnread();
   chats().TakeNewMessages();
+  if (chats().last_chat()) chats().SetSeen(chats().last_chat()->id);  // it passes on the way
   constexpr auto kScroll = MessageList::Motion::kScroll;
   chats().KeepsUp() ? chats().ShowEnd(kScroll) : GoToNewest();
 }

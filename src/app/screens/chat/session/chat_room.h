@@ -37,7 +37,6 @@ class ChatRoom final : public Conversation {
 
   bool IsLookingBack() const;
   std::string FindMentionBelow() const;
-  void MarkSeen();
   void FetchAround(const std::string& id);
   void GoToNewest();
   bool MayFindRoom() const;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/backend/calls/notification_calls.h"
 #include "app/backend/calls/page.h"
 #include "app/backend/game_center.h"
 #include "app/screens/chat/session/chat_session_ui.h"
@@ -55,7 +56,10 @@ void Conversation::Update(float seconds) {
   // A dialog may cover the list, as pictures and films do.
   const bool is_seen =
       screen_.IsEnabled() && (!window || (window->IsActive() && !window->IsCovered()));
-  if (last && target_id_.empty() && is_seen) MarkReadUpTo(last->GetLastId(), seconds);
+  if (last && target_id_.empty() && is_seen && !list_->IsOnItsWay()) {
+    if (list_->IsAtRest()) MarkSeen();
+    MarkReadUpTo(last->GetLastId(), seconds);
+  }
   if (screen_.GetScrollCtrl().IsPulled() && list_->IsAtTop()) FetchOlder();
 
   seconds_waited_ += seconds;
@@ -69,6 +73,15 @@ void Conversation::Update(float seconds) {
   spinner_.SetVisible(is_late && (list_->IsAtTop() || is_below || !target_id_.empty()));
   spinner_.SetTop(is_below ? area.bottom - spinner_.height() - margin : area.top + margin);
   ShowNoData();
+}
+
+void Conversation::MarkSeen() {
+  bool has_news = false;
+  for (const MessageItem& row : list_->GetItemsInView()) {
+    const bool is_seen = !row.outgoing && list_->IsReadable(row);
+    if (is_seen) has_news |= !std::exchange(row.record->is_seen, true);
+  }
+  if (has_news) MarkSeenNotifications(*GetGameCenter());
 }
 
 void Conversation::ShowNoData() {

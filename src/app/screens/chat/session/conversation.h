@@ -58,7 +58,7 @@ class Conversation : public SessionPart {
   // Called every frame while the line works and nothing is awaited.
   virtual void FetchMissing() {}
   virtual NoDataMessage ExplainEmptiness() const = 0;
-  // Called every frame in which the user can see the list, with the newest message in view.
+  // Called every frame in which the user can read the list, with the newest message in view.
   virtual void MarkReadUpTo(const std::string& id, float seconds) = 0;
 
   void FetchPage(const Page& page, bool is_jump = false);
@@ -75,6 +75,7 @@ class Conversation : public SessionPart {
   enum class News { kAwaited, kHere, kFailed };
 
   void Update(float seconds);
+  void MarkSeen();
   void ShowNoData();
   void SeekTarget();
 

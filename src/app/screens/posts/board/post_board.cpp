@@ -157,6 +157,15 @@ NoDataMessage PostBoard::ExplainEmptiness() const {
   return {"empty_messages", GetText(Text::NoPosts), GetText(Text::NoPostsHint)};
 }
 
+bool PostBoard::HasNewsBelow() const {
+  const MessageItem* const last = cards().GetLastInView();
+  if (!last) return false;
+  const std::string known = std::max(cards().GetReadMark(), last->record->id);
+  return std::ranges::any_of(cards().items(), [&known](const MessageItem& row) {
+    return !row.outgoing && !row.is_own && !row.record->is_seen && row.record->id > known;
+  });
+}
+
 // What lies above a post to which the user was led stays unread.
 void PostBoard::MarkReadUpTo(const std::string& id, float) {
   skips_to_end_ &= cards().FollowsEnd();

@@ -20,6 +20,7 @@ class PostBoard final : public Conversation {
 
   // While the screen is hidden, that post is shown once it opens.
   void Show(const std::string& id, MessageList::Motion motion) override;
+  bool HasNewsBelow() const override;
   void FetchNews() override;
   void FindSubject() override;
   std::string GetTitle() const override;

@@ -171,6 +171,35 @@ TEST_F(LongRoomTest, WhoGoesToTheEndHasDoneWithWhatIsAbove) {
   }
 }
 
+TEST_F(LongRoomTest, WhoeverWritesFurtherUpFindsWhatTheyHaveMissed) {
+  OpenRoom(kLast);
+  const int rows_in_view = GetLastInView() - GetFirstInView() + 1;
+  ChatMessageDraft answer;
+  answer.text = "好啊";
+  const auto hear = [this](int count) {
+    for (int i = 0; i < count; ++i) AddChat(++said_)->sender = store_.GetUserLite("2", "7");
+    chat_.manager().PostEvent(UIEventId::kChatListChanged, 1, room_);
+    Wait(1);
+  };
+  const auto is_marked = [this](int number) {
+    return chat_.list().Find(GetId(number))->is_first_unread;
+  };
+  chat_.ShareDraft(answer);
+  hear(1);
+  EXPECT_FALSE(is_marked(said_)) << "they have seen it come";
+
+  bar_.SetValue(bar_.max() - 100);
+  Wait(0.2f);
+  const int read = room_->last_read_seq;
+  hear(rows_in_view + 1);
+  chat_.ShareDraft(answer);
+  Wait(1);
+  EXPECT_TRUE(chat_.list().IsAtEnd());
+  ASSERT_GT(GetFirstInView(), read + 1);
+  EXPECT_EQ(room_->last_read_seq, read);
+  EXPECT_TRUE(is_marked(read + 1));
+}
+
 // They stand far apart, so most aren't loaded when the room opens.
 TEST_F(LongRoomTest, TheWayDownLeadsToEachMentionAndTheEndKeyPassesThemOver) {
   const KW_Control& dot = *chat_.Require("DownDotPanel");
@@ -214,10 +243,16 @@ TEST_F(LongRoomTest, AMentionThatPassesByOnTheWayToTheEndIsStillToBeSeen) {
   Mention(passing);
   ChatMessageDraft answer;
   answer.text = "好啊";
-  chat_.ShareDraft(answer);
-  Wait(1);
-  ASSERT_GT(GetFirstInView(), passing);
-  EXPECT_EQ(store_.CountUnreadNotifications(), 1);
+  const std::function<void()> kWays[] = {[&] { chat_.ShareDraft(answer); },
+                                         [&] { Do("hover=300,300"), Do("wheel=-100"); }};
+  for (const auto& go_to_end : kWays) {
+    go_to_end();
+    Wait(1);
+    ASSERT_GT(GetFirstInView(), passing);
+    EXPECT_EQ(store_.CountUnreadNotifications(), 1);
+    Leave();
+    OpenRoom(kLast - 30);
+  }
 }
 
 TEST_F(LongRoomTest, WhoLooksUpSomethingOldComesBackToWhereTheyReadOn) {
