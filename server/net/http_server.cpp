@@ -335,7 +335,8 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
   Form form;
   if (request.is_multipart_form_data()) {
     if (!ReadMultipart(read, *backend_, &form)) {
-      response.status = 400;
+      // Clients send a file again by themselves when the line was silent halfway.
+      response.status = form.files.empty() ? 400 : kLater;
       return;
     }
   } else {
