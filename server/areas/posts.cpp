@@ -110,8 +110,8 @@ void TellOfPosts(Call& call, const std::string& channel) {
   TellChannel(call, channel, call.asker, RelayType::kPosts, DocNode("posts"), call.Get("otp"));
 }
 
-// What is locked in a channel with a price is for those who have paid. Whoever was away for long is
-// told of the newest posts only: the others would hide what was said to them alone.
+// What is locked in a channel with a price is for those who have paid. Only the newest posts keep
+// their notices, read or not: more would hide what was said to somebody alone.
 void NotifyOfPost(Call& call, const std::string& id) {
   Rows post = call.database.Find(
       "SELECT quoted(c.name), post.type, "
@@ -128,10 +128,10 @@ void NotifyOfPost(Call& call, const std::string& id) {
                  .channel = call.Get("channel_sn"),
                  .content = id});
   call.Change(
-      "DELETE FROM notification WHERE channel_id = :channel_sn AND type = 1 AND status = 0 "
+      "DELETE FROM notification WHERE channel_id = :channel_sn AND type = 1 "
       "AND uid IN (SELECT uid FROM member WHERE channel_id = :channel_sn) "
       "AND subject = (SELECT id FROM post WHERE channel_id = :channel_sn AND root_id = '' "
-      "ORDER BY id DESC LIMIT 1 OFFSET 10)");
+      "ORDER BY id DESC LIMIT 1 OFFSET 3)");
 }
 
 // With "root_sn" it is a further part of that post, such as a picture. A new post says in "parts"

@@ -113,9 +113,10 @@ TEST_F(Posts, MembersAreToldWhereAndWhatWasPosted) {
   const auto count = [this] {
     return TextsOf(guest.Call("getNotificationList"), "list", "id").size();
   };
-  EXPECT_EQ(count(), 4) << "of each post";
-  for (int i = 0; i < 10; ++i) Send(owner, "花蓮");
-  EXPECT_EQ(count(), 10) << "whoever is away finds the newest";
+  EXPECT_EQ(count(), 3) << "of each of the newest";
+  guest.Call("setNotificationStatus", {{"status", "1"}});
+  Send(owner, "花蓮");
+  EXPECT_EQ(count(), 3) << "also for those who read them";
 }
 
 // Its sender may never come back.
