@@ -301,7 +301,8 @@ bool Outbox::MayPass(const OutgoingMessage& message, const OutgoingMessage& othe
   constexpr double kSlowUpload = 6;  // seconds
   const bool is_in_room = message.address.kind == Kind::kRoom;
   if (!is_in_room || message.HasFiles() || !other.IsUploading()) return false;
-  return store_.heard_at() - std::max(other.started_at_, store_.line_since()) >= kSlowUpload;
+  const double start = std::max(GetWhole(other).started_at_, store_.line_since());
+  return store_.heard_at() - start >= kSlowUpload;
 }
 
 bool Outbox::MayStart(const OutgoingMessage& message) const {

@@ -329,6 +329,10 @@ TEST_F(OutboxTest, OnlyInARoomATextPassesPhotosThatTakeLong) {
   EXPECT_EQ(get_sent(), "") << "nothing gets on in a tunnel";
   LetTimePass(5);
   EXPECT_EQ(get_sent(), "") << "an ordinary photo is there by now";
+  const auto end_upload = [this] {
+    Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  };
+  end_upload();  // the next photo of the same message doesn't keep them waiting anew
   LetTimePass(4);
   EXPECT_EQ(get_sent(), "一");
   Answer("sendChat", R"("chat_info":)" + MakeOwn(1, "一"));
@@ -339,7 +343,7 @@ TEST_F(OutboxTest, OnlyInARoomATextPassesPhotosThatTakeLong) {
   Answer("sendChat", R"("chat_info":)" + MakeOwn(3, "三"));
   EXPECT_THAT(server_.waiting(), Not(Contains("sendPost")));
 
-  for (int i = 0; i < 4; ++i) Answer("uploadFiles", R"("image_url":"https://a.example/1.png")");
+  for (int i = 0; i < 3; ++i) end_upload();
   Send(room_address_, "四");
   for (const int number : {4, 5}) {
     EXPECT_EQ(get_sent(), "") << "the photos' turn";
