@@ -63,6 +63,11 @@ const HTTPRequest* ScriptedServer::FindNext(std::string_view call) const {
   return found == requests_.end() ? nullptr : found->get();
 }
 
+void ScriptedServer::TakePart(std::string_view call, int64_t bytes) {
+  auto& request = const_cast<HTTPRequest&>(*FindNext(call));
+  ProgressOf(request)(request, bytes, 1'000'000);
+}
+
 RefPtr<HTTPRequest> ScriptedServer::Take(std::string_view call) {
   const RefPtr<HTTPRequest> request(const_cast<HTTPRequest*>(FindNext(call)));
   if (!request) ADD_FAILURE() << "Nobody has asked for " << call;

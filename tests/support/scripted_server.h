@@ -29,6 +29,8 @@ class ScriptedServer : public HTTPConnection {
   void Answer(std::string_view call, std::string_view members = "");
   // The same, but for the answer, which is sent as it stands.
   void AnswerExactly(std::string_view call, std::string reply);
+  // More of the oldest request for the call has left.
+  void TakePart(std::string_view call, int64_t bytes);
   void Fail(std::string_view call, int http_code = 0,
             HTTPRequest::Fault fault = HTTPRequest::Fault::kNone);
 

@@ -442,7 +442,6 @@ void ApiClient::CheckAnswer(Answer& answer) {
 // and after a longer gap all that is shown may be out of date.
 void ApiClient::FollowLine(const HTTPRequest& request) {
   constexpr double kLongGap = 5;
-  constexpr double kLongestOnSlowLine = 8;  // until CheckLine has an answer
   const double now = ClockSeconds();
   if (request.status() == HTTPRequest::Status::kCancelled) return;
   if (request.status() == HTTPRequest::Status::kFailed && request.http_code == 0) {
@@ -450,15 +449,24 @@ void ApiClient::FollowLine(const HTTPRequest& request) {
     return;
   }
   const double gap = now - std::exchange(heard_at_, now);
-  if (!has_line_ || gap >= kLongestOnSlowLine) line_since_ = now;
+  if (!has_line_) line_since_ = now;
+  TakeSign(now);
   if (std::exchange(has_line_, true)) return;
   for (const std::shared_ptr<Change>& change : changes_) change->next_try = 0;
   chat_sessions.MakeDue();  // unsent messages follow it
   if (gap >= kLongGap) MakeAllDue();
 }
 
-void ApiClient::CheckLine() {
+// On a slow line that an upload fills, answers are late, but the upload gets on.
+void ApiClient::TakeSign(double time) {
+  constexpr double kLongestOnSlowLine = 8;
+  if (time - sign_at_ >= kLongestOnSlowLine) line_since_ = time;
+  sign_at_ = std::max(sign_at_, time);
+}
+
+void ApiClient::CheckLine(const UploadState& upload) {
   constexpr double kSilence = 2;
+  TakeSign(upload.moved_at);
   const double now = ClockSeconds();
   if (line_check_ || now - std::max(heard_at_, checked_at_) < kSilence) return;
   checked_at_ = now;

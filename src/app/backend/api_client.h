@@ -82,11 +82,12 @@ class ApiClient : public Store {
   const Host& host() const { return host_; }
   // When the last answer came, by ClockSeconds.
   double heard_at() const { return heard_at_; }
-  // Since when answers have come without a failure or a long silence, by the same clock.
+  // Since when answers have come, or uploads have got on, without a failure or a long silence, by
+  // the same clock.
   double line_since() const { return line_since_; }
-  // Call it every frame while these two have to be true: it asks the server something short that
-  // has been silent for some seconds.
-  void CheckLine();
+  // Call it every frame while these two have to be true, with what is being uploaded: it asks the
+  // server something short that has been silent for some seconds.
+  void CheckLine(const UploadState& upload);
   // The present time as the server's clock has it, since this computer's may be hours off. It is
   // this computer's as long as no answer has told.
   std::tm GetServerNow() const;
@@ -184,6 +185,7 @@ class ApiClient : public Store {
   bool WaitForAnswer(const std::shared_ptr<Change>& change);
   void LetUserGo(Change& change);
   void FollowLine(const HTTPRequest& request);
+  void TakeSign(double time);
   void MakeAllDue();
 
   CallHandle FillLater(ListFilling& list, const ApiCall& call, const ApiParams& params,
@@ -197,6 +199,7 @@ class ApiClient : public Store {
   bool has_line_ = true;  // unless the last request has got no answer
   double heard_at_ = 0;
   double line_since_ = 0;
+  double sign_at_ = 0;  // of the line: the last answer, or progress
   double checked_at_ = 0;
   RunningCall line_check_;
   std::string saves_;                        // how often records had been saved at the last answer

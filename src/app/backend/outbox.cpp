@@ -450,7 +450,9 @@ void Outbox::Fail(OutgoingMessage& message, const Reply& reply) {
 }
 
 void Outbox::Update() {
-  if (std::ranges::any_of(messages_, &OutgoingMessage::IsUploading)) store_.CheckLine();
+  for (const RefPtr<OutgoingMessage>& message : messages_) {
+    if (message->IsUploading()) store_.CheckLine(*message->upload_);
+  }
   for (const RefPtr<OutgoingMessage>& message : std::vector(messages_)) {
     if (MayStart(*message)) SendNext(message->address);
   }

@@ -121,7 +121,7 @@ void PictureField::FollowUpload() {
   if (!wait_) return;
   GameCenter& store = *GetGameCenter();
   const double now = ClockSeconds();
-  store.CheckLine();
+  store.CheckLine(*upload_);
   double last_sign = std::max(wait_start_, upload_->moved_at);
   if (!upload_->begins_again) last_sign = std::max(last_sign, store.heard_at());
   if (now - last_sign >= kSecondsToWait) std::exchange(wait_, {}).Finish({});

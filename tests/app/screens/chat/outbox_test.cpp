@@ -352,6 +352,19 @@ TEST_F(OutboxTest, OnlyInARoomATextPassesPhotosThatTakeLong) {
   EXPECT_EQ(get_sent(), "四");
 }
 
+// Answers are late there, too.
+TEST_F(OutboxTest, ATextPassesAPhotoThatFillsASlowLine) {
+  ChatMessageDraft photo(ContentType::kPicture);
+  photo.file_path = photo.content = MakeFile();
+  outbox_.Send(room_address_, MakeEntries(room_address_, photo));
+  Send(room_address_, "一");
+  for (int seconds = 1; seconds <= 20; ++seconds) {
+    server_.TakePart("uploadFiles", seconds);
+    LetTimePass(1, /*has_line=*/seconds % 10 == 0);
+  }
+  EXPECT_TRUE(server_.FindNext("sendChat"));
+}
+
 TEST_F(OutboxTest, DropsThePartsOfAMessageThatWasRemovedMeanwhile) {
   ChatMessageDraft draft;
   draft.text = "一";
