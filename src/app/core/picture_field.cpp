@@ -41,6 +41,7 @@ PictureField::PictureField(CustomUI& screen, int longest_side)
 PictureField::~PictureField() { Clear(); }
 
 void PictureField::Pick() {
+  if (wait_) EndUpload();  // whoever wants another film doesn't save this one
   is_picking_ = true;
   screen_.PickFiles({.videos = takes_videos}, [this](const std::vector<PickedFile>& files) {
     if (std::exchange(is_picking_, false)) OnFilePicked(files.front());
@@ -78,9 +79,9 @@ void PictureField::Clear() {
 }
 
 void PictureField::EndUpload() {
+  ++turn_;
   if (upload_ && GetGameCenter()) StopUpload(*GetGameCenter(), *upload_);
   upload_ = nullptr;
-  ++turn_;
   if (wait_) std::exchange(wait_, {}).Finish({});
 }
 

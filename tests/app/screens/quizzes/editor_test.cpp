@@ -247,6 +247,17 @@ TEST_F(QuestionEditorTest, WhoeverGoesOnWritingWhileTheFilmIsUploadedSavesItThem
   EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "http://server/a.mp4");
 }
 
+TEST_F(QuestionEditorTest, WhoeverLooksForAnotherFilmMeanwhileDoesNotSaveTheFirst) {
+  SubmitWithFilm();
+  ASSERT_TRUE(server_.FindNext("uploadFiles"));
+  ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector<PickedFile>()));
+  Click("PicButton");
+  RemoveServices();
+  EXPECT_FALSE(server_.FindNext("uploadFiles"));
+  Click("SubmitButton");
+  EXPECT_TRUE(server_.FindNext("uploadFiles"));
+}
+
 TEST_F(QuestionEditorTest, TheFilmOfAQuestionThatWasGivenUpIsNotUploadedAnyFurther) {
   SubmitWithFilm();
   Answer("uploadFiles", R"("image_url":"http://server/a.jpg","gcp_data":{"token":"t",
