@@ -68,7 +68,7 @@ void ChatRoom::OnOpened() {
 // Whoever comes back reads on elsewhere, so only a page of the newest is kept.
 void ChatRoom::Reset() {
   Conversation::Reset();
-  skips_to_end_ = has_answered_ = false;
+  skips_to_end_ = false;
   skips_to_.clear();
   seconds_at_end_ = 0;
   chats().Open(nullptr);
@@ -258,7 +258,7 @@ NoDataMessage ChatRoom::ExplainEmptiness() const {
 }
 
 // An answer leaves the rest unread, so that one can read on there. Whoever then stays at the end
-// has done with it, as has whoever writes again.
+// has done with it.
 void ChatRoom::MarkReadUpTo(const std::string& newest, float seconds) {
   constexpr float kSecondsUntilDone = 30;
   if (!room()) return;
@@ -268,7 +268,7 @@ void ChatRoom::MarkReadUpTo(const std::string& newest, float seconds) {
   if (chats().FollowsEnd()) {
     seconds_at_end_ += seconds;
   } else {
-    skips_to_end_ = has_answered_ = false;
+    skips_to_end_ = false;
     seconds_at_end_ = 0;
   }
   const bool is_done = (skips_to_end_ || seconds_at_end_ > kSecondsUntilDone) && chats().IsAtEnd();
@@ -298,8 +298,6 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                   is_muted ? screen_.Tell(Text::MayNotWrite)
                            : screen_.ShowNotice(ExplainFailure(reply, Text::NotSent));
                 });
-  const bool stays = std::exchange(seconds_at_end_, 0) > 0;
-  skips_to_end_ |= std::exchange(has_answered_, true) && stays;
   chats().MarkUnread();
   chats().TakeNewMessages();
   if (chats().last_chat()) chats().SetSeen(chats().last_chat()->id);  // it passes on the way

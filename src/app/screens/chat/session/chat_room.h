@@ -47,9 +47,7 @@ class ChatRoom final : public Conversation {
 
   bool skips_to_end_ = false;  // the user has done with what is unread above it
   std::string skips_to_;       // likewise with what is above that message, once they are there
-  // While the end is shown, with unread messages above it.
-  bool has_answered_ = false;
-  float seconds_at_end_ = 0;  // since the last answer
+  float seconds_at_end_ = 0;
 };
 
 }  // namespace quorli

@@ -299,23 +299,17 @@ TEST_F(LongRoomTest, AnAnswerLeavesTheRestUnread) {
 
 // Otherwise nobody sees that they take part.
 TEST_F(LongRoomTest, WhoeverStaysAtTheEndAfterAnAnswerHasDoneWithTheRest) {
+  OpenRoom(700);
+  const int seen = room_->last_read_seq;
   ChatMessageDraft words;
   words.text = "好啊";
-  const std::function<void()> kWays[] = {[&] { chat_.ShareDraft(words); }, [&] { Wait(30); }};
-  for (const auto& stay : kWays) {
-    OpenRoom(700);
-    const int seen = room_->last_read_seq;
+  for (int i = 0; i < 2; ++i) {
     chat_.ShareDraft(words);
-    chat_.ShareDraft(words);  // as a sticker and its words
-    Wait(5);
-    EXPECT_EQ(room_->last_read_seq, seen);
-    stay();
-    Wait(1);
-    EXPECT_EQ(room_->last_read_seq, kLast);
-    server_.Fail("sendChat");
-    store_.outbox().Clear();
-    Leave();
+    Wait(8);
+    EXPECT_EQ(room_->last_read_seq, seen) << "people often write twice";
   }
+  Wait(20);
+  EXPECT_EQ(room_->last_read_seq, kLast);
 }
 
 TEST_F(LongRoomTest, WithoutALineAnAnswerHidesNothing) {
