@@ -144,6 +144,7 @@ OutgoingMessage::OutgoingMessage(OutboxAddress address, OutboxEntry entry,
     : OutboxEntry(std::move(entry)),
       address(std::move(address)),
       root(std::move(root)),
+      started_at_(ClockSeconds()),
       key_(MakeCallKey()) {
   if (picture_file.empty()) return;
   record->image_path = picture_file;

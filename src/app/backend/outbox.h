@@ -68,8 +68,8 @@ class OutgoingMessage : public RefCountable, public OutboxEntry {
   bool IsWaitingForRoot() const { return root && record->id.empty() && record->root_id.empty(); }
 
   State state_ = State::kWaiting;
-  double started_at_ = 0;  // by ClockSeconds
-  Reply failure_;          // of the last try
+  double started_at_;  // by ClockSeconds; until it starts, when it was written
+  Reply failure_;      // of the last try
   RefPtr<UploadState> upload_;
   CallHandle outcome_;  // shared with its parts
   std::string key_;     // under which it is sent, also when it is sent again
