@@ -265,7 +265,7 @@ void ChatRoom::MarkReadUpTo(const std::string& newest, float seconds) {
   const std::string& id = std::min(newest, chats().last_chat()->id);  // not past a gap
   chats().SetSeen(id);
   if (!skips_to_.empty() && id >= skips_to_) room()->MarkReadUpTo(std::exchange(skips_to_, ""));
-  if (chats().FollowsEnd()) {
+  if (room()->unread_count > 0 && chats().FollowsEnd()) {
     seconds_at_end_ += seconds;
   } else {
     skips_to_end_ = false;

@@ -47,7 +47,7 @@ class ChatRoom final : public Conversation {
 
   bool skips_to_end_ = false;  // the user has done with what is unread above it
   std::string skips_to_;       // likewise with what is above that message, once they are there
-  float seconds_at_end_ = 0;
+  float seconds_at_end_ = 0;   // with unread messages above it
 };
 
 }  // namespace quorli

@@ -89,6 +89,7 @@ class LongRoomTest : public ChatTest {
   void LetNewsBeMissed(int count) {
     room_->chat_list.is_outdated = true;
     room_->last_chat_seq = said_ += count;
+    room_->RecountUnread();
     chat_.manager().PostEvent(UIEventId::kRefreshRequested);
     stage_.Wait(0.016f);
     chat_.manager().PostEvent(UIEventId::kChatSessionListAnswered, 1);
@@ -309,6 +310,19 @@ TEST_F(LongRoomTest, WhoeverStaysAtTheEndAfterAnAnswerHasDoneWithTheRest) {
     EXPECT_EQ(room_->last_read_seq, seen) << "people often write twice";
   }
   Wait(20);
+  EXPECT_EQ(room_->last_read_seq, kLast);
+}
+
+// However long they had been there before.
+TEST_F(LongRoomTest, WhoeverAnswersAfterATunnelLeavesUnreadWhatTheyMissed) {
+  OpenRoom(kLast);
+  Wait(40);
+  LetNewsBeMissed(200);
+  ChatMessageDraft answer;
+  answer.text = "好啊";
+  chat_.ShareDraft(answer);
+  Wait(8);
+  EXPECT_EQ(GetLastInView(), said_);
   EXPECT_EQ(room_->last_read_seq, kLast);
 }
 
