@@ -335,8 +335,10 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
   Form form;
   if (request.is_multipart_form_data()) {
     if (!ReadMultipart(read, *backend_, &form)) {
-      // Clients send a file again by themselves when the line was silent halfway.
-      response.status = form.files.empty() ? 400 : kLater;
+      // Clients send a file again by themselves when the line was silent halfway. On a full disk
+      // that would go on for ever.
+      const bool may_come_again = !form.files.empty() && HasRoom(form.files.back()->path());
+      response.status = may_come_again ? kLater : 400;
       return;
     }
   } else {

@@ -79,19 +79,22 @@ TEST_F(Requests, AFileThatIsTooLongIsRefusedBeforeItComes) {
   close(connection);
 }
 
-TEST_F(Requests, AFileWithoutItsEndIsNotRefused) {
+TEST_F(Requests, AFileWithoutItsEndIsRefusedOnlyWhenThereIsNoRoom) {
   const std::string field = "--x\r\nContent-Disposition: form-data; name=";
   const std::string body = field + "\"uid\"\r\n\r\n" + owner.uid + "\r\n" + field +
                            "\"otp\"\r\n\r\n" + owner.token + "\r\n" + field +
                            "\"image\"; filename=\"a.jpg\"\r\n\r\n" + std::string(2000, 'x');
-  const int connection = SendToCallPort(
-      "POST /QuorleApi2.0/api/uploadFiles.do HTTP/1.1\r\n"
-      "Content-Type: multipart/form-data; boundary=x\r\nContent-Length: " +
-      std::to_string(body.size()) + "\r\n\r\n" + body);
-  std::string answer(12, '\0');
-  EXPECT_EQ(recv(connection, answer.data(), answer.size(), MSG_WAITALL), 12);
-  EXPECT_EQ(answer, "HTTP/1.1 503") << "clients send it again by themselves";
-  close(connection);
+  for (const char* expected : {"HTTP/1.1 503", "HTTP/1.1 400"}) {
+    const int connection = SendToCallPort(
+        "POST /QuorleApi2.0/api/uploadFiles.do HTTP/1.1\r\n"
+        "Content-Type: multipart/form-data; boundary=x\r\nContent-Length: " +
+        std::to_string(body.size()) + "\r\n\r\n" + body);
+    std::string answer(12, '\0');
+    EXPECT_EQ(recv(connection, answer.data(), answer.size(), MSG_WAITALL), 12);
+    EXPECT_EQ(answer, expected) << "after a 503, clients send it again by themselves";
+    close(connection);
+    std::filesystem::remove(server.folder() / "incoming");  // there is no room without it either
+  }
 }
 
 TEST_F(Requests, BodiesOfAnyDepthAreNotPassedOn) {
