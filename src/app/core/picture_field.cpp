@@ -41,7 +41,8 @@ PictureField::PictureField(CustomUI& screen, int longest_side)
 PictureField::~PictureField() { Clear(); }
 
 void PictureField::Pick() {
-  if (wait_) EndUpload();  // whoever wants another film doesn't save this one
+  ++turn_;  // whoever wants another film doesn't save this one, but they may find none
+  if (wait_) std::exchange(wait_, {}).Finish({});
   is_picking_ = true;
   screen_.PickFiles({.videos = takes_videos}, [this](const std::vector<PickedFile>& files) {
     if (std::exchange(is_picking_, false)) OnFilePicked(files.front());

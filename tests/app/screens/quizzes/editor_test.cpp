@@ -253,9 +253,14 @@ TEST_F(QuestionEditorTest, WhoeverLooksForAnotherFilmMeanwhileDoesNotSaveTheFirs
   ImageFileDialog::Install(std::make_unique<PickingDialog>(std::vector<PickedFile>()));
   Click("PicButton");
   RemoveServices();
-  EXPECT_FALSE(server_.FindNext("uploadFiles"));
-  Click("SubmitButton");
-  EXPECT_TRUE(server_.FindNext("uploadFiles"));
+  Answer("uploadFiles", R"("image_url":"http://server/a.jpg","gcp_data":{"token":"t",
+    "api":"http://server/storage.do","target_url":"http://server/a.mp4"})");
+  Answer("storage", R"("id":"film")");
+  EXPECT_FALSE(server_.FindNext("getQuizList"));
+
+  Click("SubmitButton");  // they have found none, and needn't wait anew
+  Answer("getQuizList", kFourQuestions);
+  EXPECT_EQ(Sent("submitQuizOption", "url_vedio"), "http://server/a.mp4");
 }
 
 TEST_F(QuestionEditorTest, TheFilmOfAQuestionThatWasGivenUpIsNotUploadedAnyFurther) {
