@@ -300,7 +300,8 @@ void ChatRoom::Send(const ChatMessageDraft& draft) {
                 });
   chats().MarkUnread();
   chats().TakeNewMessages();
-  if (chats().last_chat()) chats().SetSeen(chats().last_chat()->id);  // it passes on the way
+  // On its way to the end the list doesn't stop at what is new.
+  if (chats().last_chat()) chats().SetSeen(chats().last_chat()->id);
   constexpr auto kScroll = MessageList::Motion::kScroll;
   chats().KeepsUp() ? chats().ShowEnd(kScroll) : GoToNewest();
 }
