@@ -292,7 +292,7 @@ void SetStatus(Call& call) {
                              .schedule = call.Get("schedule_sn")});
   }
   TakeSeat(call);
-  if (begins) TellMembers(call, "開始上課了：");
+  if (begins) TellMembers(call, "開始上課了：");  // my_notification knows it by these words
   if (former == kClosed && status == kUpcoming) {
     TellMembers(call, "課程恢復了：");
   }

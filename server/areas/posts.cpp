@@ -110,8 +110,8 @@ void TellOfPosts(Call& call, const std::string& channel) {
   TellChannel(call, channel, call.asker, RelayType::kPosts, DocNode("posts"), call.Get("otp"));
 }
 
-// What is locked in a channel with a price is for those who have paid. Only the newest posts keep
-// their notices, read or not: more would hide what was said to somebody alone.
+// What is locked in a channel with a price is for those who have paid. Only the three newest posts
+// keep their notices, read or not: more would hide what was said to somebody alone.
 void NotifyOfPost(Call& call, const std::string& id) {
   Rows post = call.database.Find(
       "SELECT quoted(c.name), post.type, "

@@ -85,8 +85,8 @@ class ApiClient : public Store {
   // Since when answers have come, or uploads have got on, without a failure or a long silence, by
   // the same clock.
   double line_since() const { return line_since_; }
-  // Call it every frame while these two have to be true, with what is being uploaded: it asks the
-  // server something short that has been silent for some seconds.
+  // Call it every frame while these two have to be true, with what is being uploaded. It asks
+  // something short when the server has been silent for some seconds.
   void CheckLine(const UploadState& upload);
   // The present time as the server's clock has it, since this computer's may be hours off. It is
   // this computer's as long as no answer has told.

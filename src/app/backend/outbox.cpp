@@ -462,11 +462,10 @@ void Outbox::Update() {
 // With a server that doesn't know names, it might be there twice.
 bool Outbox::IsSentAgain(const OutgoingMessage& message) const {
   const OutboxAddress& to = message.address;
-  const bool is_class_gone = to.kind == Kind::kRoom
-                                 ? store_.IsRoomGone(to.id)
-                                 : to.kind == Kind::kMaterials && !store_.schedules.FindById(to.id);
+  const bool is_class_gone = to.kind == Kind::kMaterials && !store_.schedules.FindById(to.id);
+  const bool is_room_gone = to.kind == Kind::kRoom && store_.IsRoomGone(to.id);
   return store_.knows_names() && message.HasFailed() && !message.failure_.answered() &&
-         !message.NeedsUser() && !is_class_gone;
+         !message.NeedsUser() && !is_class_gone && !is_room_gone;
 }
 
 void Outbox::SendUnanswered() {

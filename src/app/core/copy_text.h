@@ -6,7 +6,7 @@ namespace quorli {
 
 class CustomUI;
 
-// Puts the text on the clipboard, and shows a notice that says whether that has worked.
+// Puts the text on the clipboard. Returns whether that has worked, and shows a notice that says so.
 bool CopyText(CustomUI& screen, const std::string& text);
 
 }  // namespace quorli

@@ -40,8 +40,10 @@ PictureField::PictureField(CustomUI& screen, int longest_side)
 
 PictureField::~PictureField() { Clear(); }
 
+// Whoever looks for another film doesn't want to save the one that is being uploaded. That goes on,
+// since they may find none.
 void PictureField::Pick() {
-  ++turn_;  // whoever wants another film doesn't save this one, but they may find none
+  ++turn_;
   if (wait_) std::exchange(wait_, {}).Finish({});
   is_picking_ = true;
   screen_.PickFiles({.videos = takes_videos}, [this](const std::vector<PickedFile>& files) {
