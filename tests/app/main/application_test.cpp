@@ -182,7 +182,10 @@ class SignedInTest : public testing::Test {
 };
 
 TEST_F(SignedInTest, RoomsAndLinksAreOpenedOnceThereIsAWay) {
-  std::string opened;
+  const auto is_in_room = [] {
+    const UI* const active = GetUIManager()->active();
+    return active && active->GetClassName() == std::string_view("ChatSessionUI");
+  };
   const auto open_from_outside = [&] {
     GetUIManager()->Create<LinkListener>().Open(/*activate=*/false);
     application_.OpenDeepLink("somewhere/123");
@@ -194,14 +197,10 @@ TEST_F(SignedInTest, RoomsAndLinksAreOpenedOnceThereIsAWay) {
     const auto& rooms = GetGameCenter()->chat_sessions;
     const auto room = std::ranges::find(rooms, SessionType::kChannelRoom, &ChatSession::type);
     application_.OpenSession((*room)->id);
-    for (int i = 0; i < 1000 && opened != "ChatSessionUI"; ++i) {
-      application_.Tick();
-      if (const UI* active = GetUIManager()->active()) opened = active->GetClassName();
-    }
+    while (!is_in_room()) application_.Tick();
   };
   EXPECT_EQ(RunScripted(application_, {open_from_outside}), 0);
   EXPECT_EQ(LinkListener::links, std::vector<std::string>{"somewhere/123"});
-  EXPECT_EQ(opened, "ChatSessionUI");
 }
 
 TEST_F(SignedInTest, ClosingTheWindowAsksWhilePhotosAreOnTheirWay) {
