@@ -82,8 +82,7 @@ MediaPipeline::MediaPipeline(const std::string& source, GstElement* playbin, Opt
     : name_(IsWebAddress(source) ? AddressForLog(source) : source),
       has_video_(options.video_sink != nullptr),
       playbin_(playbin),
-      speed_(options.speed),
-      is_speed_applied_(options.speed == 1.0) {
+      speed_(options.speed) {
   LimitMediaCosts(playbin);
   // Sound servers remember what is set as the playbin's own volume, and start the next sound so.
   if (GstElement* filter =
@@ -132,7 +131,7 @@ void MediaPipeline::Restart() {
   g_object_set(playbin_.get(), "uri", address_.c_str(), nullptr);
   has_failed_ = false;
   buffering_ = false;
-  is_speed_applied_ = speed_ == 1.0;
+  is_ready_ = false;
   position_ = 0;
   SetPlaying(true);
 }
@@ -196,8 +195,7 @@ void MediaPipeline::HandleMessage(GstMessage& message) {
       int percent = 0;
       gst_message_parse_buffering(&message, &percent);
       buffering_ = percent < 100;
-      // One that is still getting ready may block for ever when it is told something else.
-      if (GST_STATE(playbin_.get()) >= GST_STATE_PAUSED) ApplyState();
+      if (is_ready_) ApplyState();
       break;
     }
     case GST_MESSAGE_ASYNC_DONE:
@@ -237,7 +235,7 @@ void MediaPipeline::HandleReady() {
     DebugLog("%s has no sound", name_.c_str());
     return Fail();
   }
-  if (!is_speed_applied_) ApplySpeed();
+  if (!std::exchange(is_ready_, true) && speed_ != 1.0) ApplySpeed();
   ApplyState();
 }
 
@@ -249,17 +247,17 @@ void MediaPipeline::Fail() {
 
 // Only what is ready to play can be told its speed.
 void MediaPipeline::ApplySpeed() {
-  is_speed_applied_ = true;
   if (!Seek(0)) {
     DebugLog("%s plays at its own speed", name_.c_str());
     speed_ = 1.0;
   }
 }
 
+// While it gets ready it is only told to pause. Told to play, GStreamer would go on by itself, and
+// stand still for ever when it is told to wait at that moment.
 void MediaPipeline::ApplyState() {
-  const bool waits = (buffering_ && !live_) || !is_speed_applied_;
-  const GstState state = playing_ && !waits ? GST_STATE_PLAYING : GST_STATE_PAUSED;
-  live_ = gst_element_set_state(playbin_.get(), state) == GST_STATE_CHANGE_NO_PREROLL || live_;
+  const bool plays = playing_ && is_ready_ && !buffering_;
+  gst_element_set_state(playbin_.get(), plays ? GST_STATE_PLAYING : GST_STATE_PAUSED);
 }
 
 }  // namespace quorli

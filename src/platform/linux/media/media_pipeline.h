@@ -71,10 +71,9 @@ class MediaPipeline {
   const GstPtr<GstElement> playbin_;
   GstPtr<GstElement> volume_;
   double speed_;
-  bool is_speed_applied_;
   bool playing_ = false;
+  bool is_ready_ = false;  // to play
   bool buffering_ = false;
-  bool live_ = false;
   bool has_failed_ = false;
   bool has_lost_line_ = false;
   mutable int64_t position_ = 0;  // the last that was known

@@ -100,6 +100,24 @@ TEST_F(AudioPlayerTest, PlaysFromServersThatAreTrusted) {
   thread.join();
 }
 
+TEST_F(AudioPlayerTest, ASoundStartsWhileItsDataTricklesIn) {
+  WebSite site;
+  LetOthersUse(site.Address("/"));
+  const std::string sound = MakeSound(60'000);
+  site.server().Get("/voice.wav", [&](const httplib::Request&, httplib::Response& response) {
+    response.set_content_provider(
+        sound.size(), "audio/wav", [&](size_t offset, size_t length, httplib::DataSink& sink) {
+          std::this_thread::sleep_for(std::chrono::milliseconds(1));
+          return sink.write(sound.data() + offset, std::min<size_t>(length, 4500));
+        });
+  });
+  for (int i = 0; i < 10; ++i) {
+    player_.PlayAddress(site.Address("/voice.wav"));
+    // Without a break, so that it hears at once of what comes.
+    while (player_.GetPosition() == 0) DrainMainThreadWork();
+  }
+}
+
 // What others have sent may be a playlist.
 TEST_F(AudioPlayerTest, APlaylistLeadsNowhereButToTheWebAndEnds) {
   const std::string sound = folder_ / "sound.ts";
