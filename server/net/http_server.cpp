@@ -108,6 +108,9 @@ class IncomingFile {
     if (surplus > 0) std::filesystem::resize_file(path_, size_, failure);
     return !failure;
   }
+  // Clients send a file again by themselves when the line was silent halfway. On a full disk that
+  // would go on for ever.
+  bool MayComeAgain() const { return HasRoom(path_); }
 
   const std::string& path() const { return path_; }
   int64_t size() const { return size_; }
@@ -335,9 +338,7 @@ void HttpServer::AnswerCall(const httplib::Request& request, httplib::Response& 
   Form form;
   if (request.is_multipart_form_data()) {
     if (!ReadMultipart(read, *backend_, &form)) {
-      // Clients send a file again by themselves when the line was silent halfway. On a full disk
-      // that would go on for ever.
-      const bool may_come_again = !form.files.empty() && HasRoom(form.files.back()->path());
+      const bool may_come_again = !form.files.empty() && form.files.back()->MayComeAgain();
       response.status = may_come_again ? kLater : 400;
       return;
     }
@@ -425,8 +426,10 @@ void HttpServer::ReceiveLargeFile(const httplib::Request& request, httplib::Resp
   }
   if (is_kept) {
     response.set_content(R"({"id":"1"})", "application/json");
+  } else if (!fits) {
+    response.status = kTooLarge;
   } else {
-    response.status = fits ? 403 : kTooLarge;
+    response.status = !is_read && is_in_file && file.MayComeAgain() ? kLater : 403;
   }
 }
 

@@ -81,20 +81,31 @@ TEST_F(Requests, AFileThatIsTooLongIsRefusedBeforeItComes) {
 
 TEST_F(Requests, AFileWithoutItsEndIsRefusedOnlyWhenThereIsNoRoom) {
   const std::string field = "--x\r\nContent-Disposition: form-data; name=";
-  const std::string body = field + "\"uid\"\r\n\r\n" + owner.uid + "\r\n" + field +
-                           "\"otp\"\r\n\r\n" + owner.token + "\r\n" + field +
-                           "\"image\"; filename=\"a.jpg\"\r\n\r\n" + std::string(2000, 'x');
-  for (const char* expected : {"HTTP/1.1 503", "HTTP/1.1 400"}) {
-    const int connection = SendToCallPort(
-        "POST /QuorleApi2.0/api/uploadFiles.do HTTP/1.1\r\n"
-        "Content-Type: multipart/form-data; boundary=x\r\nContent-Length: " +
-        std::to_string(body.size()) + "\r\n\r\n" + body);
+  const std::string photo = field + "\"uid\"\r\n\r\n" + owner.uid + "\r\n" + field +
+                            "\"otp\"\r\n\r\n" + owner.token + "\r\n" + field +
+                            "\"image\"; filename=\"a.jpg\"\r\n\r\n" + std::string(2000, 'x');
+  const std::string photo_call =
+      "POST /QuorleApi2.0/api/uploadFiles.do HTTP/1.1\r\n"
+      "Content-Type: multipart/form-data; boundary=x\r\nContent-Length: " +
+      std::to_string(photo.size()) + "\r\n\r\n" + photo;
+  // A film comes in chunks, and then there is something else.
+  const std::string film_call =
+      "POST /QuorleApi2.0/storage/upload HTTP/1.1\r\nAuthorization: Bearer " +
+      TextAt(owner.Call("uploadFiles", {{"gcp_filename", "film.mp4"}}), "gcp_data/token") +
+      "\r\nContent-Type: multipart/related; boundary=x\r\nTransfer-Encoding: chunked\r\n\r\n"
+      "11\r\nabout\r\n\r\nfilm\r\n\r\n\r\n4\r\nfilm\r\n(silence)\r\n";
+  const auto send = [&](const std::string& call) {
+    const int connection = SendToCallPort(call);
     std::string answer(12, '\0');
     EXPECT_EQ(recv(connection, answer.data(), answer.size(), MSG_WAITALL), 12);
-    EXPECT_EQ(answer, expected) << "after a 503, clients send it again by themselves";
     close(connection);
-    std::filesystem::remove(server.folder() / "incoming");  // there is no room without it either
-  }
+    return answer;
+  };
+  EXPECT_EQ(send(photo_call), "HTTP/1.1 503") << "clients send it again by themselves";
+  EXPECT_EQ(send(film_call), "HTTP/1.1 503");
+  std::filesystem::remove(server.folder() / "incoming");  // there is no room without it either
+  EXPECT_EQ(send(photo_call), "HTTP/1.1 400");
+  EXPECT_EQ(send(film_call), "HTTP/1.1 403");
 }
 
 TEST_F(Requests, BodiesOfAnyDepthAreNotPassedOn) {
