@@ -17,6 +17,12 @@ void MemberLoginUI::BindControls(ContextObjects& context) {
   password_ = Require<KW_Edit>("PassEdit");
   SetUpMailField(*mail_);
   SetUpPasswordField(*password_);
+  // Nobody can add to a password that they don't see, so what is typed takes the kept one's place.
+  password_->accepts_character = [this, accepts = password_->accepts_character](auto character) {
+    if (!accepts(character)) return false;
+    if (has_kept_password_) password_->SetText("");
+    return true;
+  };
   LinkFields({mail_, password_}, [this] { Login(); });
   BindFieldButtons();
   OnClick("LoginButton", [this] { Login(); });

@@ -167,12 +167,12 @@ TEST_F(SignInTest, OnlyATypedPasswordCanBeUncovered) {
   OpenLoginForm();
   const auto has_eye = [&] { return SeesControl("MemberLoginUI", "EyeButton"); };
   EXPECT_FALSE(has_eye());
-  Do("type=x");
+  Do("key=backspace");
   EXPECT_FALSE(has_eye()) << "the rest of it was kept";
-  Do("click=ClearPassPanel");
-  Do("click=PassEdit");
   Do("type=x");
   EXPECT_TRUE(has_eye());
+  const UI& form = *stage_.manager().FindUI("MemberLoginUI");
+  EXPECT_EQ(form.project().Find<KW_Edit>("PassEdit")->text(), "x") << "in place of the kept one";
 }
 
 TEST_F(SignInTest, WhoWasHereBeforeIsNotAsked) {
