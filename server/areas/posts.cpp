@@ -110,9 +110,8 @@ void TellOfPosts(Call& call, const std::string& channel) {
   TellChannel(call, channel, call.asker, RelayType::kPosts, DocNode("posts"), call.Get("otp"));
 }
 
-// What is locked in a channel with a price is for those who have paid. Only the three newest posts
-// keep their notices, read or not: more would hide what was said to somebody alone.
-void NotifyOfPost(Call& call, const std::string& id) {
+// What is locked in a channel with a price is for those who have paid.
+std::string Announce(Call& call, const std::string& id) {
   Rows post = call.database.Find(
       "SELECT quoted(c.name), post.type, "
       "iif(locked AND c.price > 0 AND post.text <> '', teaser(post.text), post.text) "
@@ -121,9 +120,15 @@ void NotifyOfPost(Call& call, const std::string& id) {
   post.Next();
   const std::string name(post.GetText(0));
   const std::string words = Summarize(post.GetNumber(1), std::string(post.GetText(2)));
+  return "在" + name + "發表了新貼文" + (words.empty() ? "" : "：" + words);
+}
+
+// Only the three newest posts keep their notices, read or not: more would hide what was said to
+// somebody alone.
+void NotifyOfPost(Call& call, const std::string& id) {
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,
-                 .text = "在" + name + "發表了新貼文" + (words.empty() ? "" : "：" + words),
+                 .text = Announce(call, id),
                  .sender = call.asker,
                  .channel = call.Get("channel_sn"),
                  .content = id});
@@ -174,7 +179,12 @@ void SendPost(Call& call) {
   call.AnswerRecord<Post>("post_info", "SELECT * FROM my_post WHERE id = :post_sn");
   if (call.Has("SELECT 1 FROM post WHERE id IN (:post_sn, :root_sn) AND missing_parts > 0")) return;
   TellOfPosts(call, call.Get("channel_sn"));
-  if (is_awaited) NotifyOfPost(call, call.Get(is_part ? "root_sn" : "post_sn"));
+  if (is_awaited) return NotifyOfPost(call, call.Get(is_part ? "root_sn" : "post_sn"));
+  call.Set("_announcement", Announce(call, call.Get("post_sn")));
+  call.Change(
+      "UPDATE notification SET text = :_announcement WHERE channel_id = :channel_sn AND type = 1 "
+      "AND uid IN (SELECT uid FROM member WHERE channel_id = :channel_sn) "
+      "AND content_id = :post_sn");
 }
 
 // Without a post, none is pinned any more.

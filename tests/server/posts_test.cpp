@@ -117,6 +117,10 @@ TEST_F(Posts, MembersAreToldWhereAndWhatWasPosted) {
   guest.Call("setNotificationStatus", {{"status", "1"}});
   Send(owner, "花蓮");
   EXPECT_EQ(count(), 3) << "also for those who read them";
+  const std::string id = TextAt(Send(owner, "六點集合"), "post_info/id");
+  Send(owner, "六點半集合", {{"post_sn", id}});
+  EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
+            "在「讀書小島」發表了新貼文：六點半集合");
 }
 
 // Its sender may never come back.
