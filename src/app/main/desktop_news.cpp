@@ -1,6 +1,7 @@
 #include "app/main/desktop_news.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "app/backend/calls/chat_calls.h"
@@ -104,6 +105,16 @@ bool IsStillNew(const Notification& notification) {
   const RefPtr<ChatSession> room = GetGameCenter()->FindRoomOf(notification);
   const RefPtr<Chat> chat = room ? room->FindChat(notification.content_id) : nullptr;
   return chat && room->IsNew(*chat);
+}
+
+// Of the answers in a topic, for example, the server keeps only the latest notification.
+bool WasReplaced(const Notification& notification) {
+  const auto subject = [](const Notification& one) {
+    return std::tie(one.type, one.channel_id, one.redeem_code);
+  };
+  return std::ranges::any_of(GetGameCenter()->notifications, [&](const auto& other) {
+    return other->id > notification.id && subject(*other) == subject(notification);
+  });
 }
 
 // What the user has begun to write isn't lost to a click elsewhere.
@@ -279,8 +290,9 @@ void DesktopNews::Tell(std::vector<RefPtr<Notification>> notifications) {
            Describe(*newest, " "),
        {.is_new =
             [=] {
-              const bool was_read = newest->status != NotificationStatus::kUnread;
-              return was_read ? std::ranges::any_of(notifications, is_new) : is_new(newest);
+              const bool was_taken_back = newest->status == NotificationStatus::kUnread &&
+                                          !is_new(newest) && !WasReplaced(*newest);
+              return !was_taken_back && std::ranges::any_of(notifications, is_new);
             },
         .open = [=] { OpenNotifications(notifications); },
         .on_gone =

@@ -167,7 +167,11 @@ TEST_F(DesktopNewsTest, WhatIsLeftIsToldAgainWhenTheLastWasTakenBack) {
   Expect({"4 則新通知: C 524"});
   notify("523 522 521!");
   Expect({"C: 522", "C: 523"});
-  EXPECT_THAT(desktop_.history(), testing::SizeIs(6));
+  notify("534 533 532 531");
+  Expect({"4 則新通知: C 534"});
+  notify("535 533 532 531");
+  Expect({"4 則新通知: C 534", "C: 535"});  // the server keeps only the latest answer in a topic
+  EXPECT_THAT(desktop_.history(), testing::SizeIs(8));
 }
 
 TEST_F(DesktopNewsTest, SomeNewsIsNone) {
