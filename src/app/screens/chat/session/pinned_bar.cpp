@@ -22,7 +22,8 @@ constexpr int kPinnedBar = 1;  // a group of the layout
 
 PinnedBar::PinnedBar(ChatSessionUI& screen) : SessionPart(screen) {
   screen.OnClick("PinChatPanel", [this] { screen_.ShowChat(shown_id_, /*jump=*/false); });
-  screen.OnClick("PinCloseButton", [this] { Pin({}); });
+  screen.OnClick("PinCloseButton",
+                 [this] { screen_.ConfirmLoss(Text::AskUnpin, [this] { Pin({}); }); });
   screen.EachFrame([this](float) { Update(); });
   screen.Listen({UIEventId::kChatListChanged, UIEventId::kPostListChanged,
                  UIEventId::kChatSessionListAnswered, UIEventId::kChannelListChanged},
