@@ -247,11 +247,13 @@ bool Outbox::Contains(const OutgoingMessage& message) const {
   return std::ranges::any_of(messages_, [&](const auto& other) { return other == &message; });
 }
 
+bool Outbox::IsRoomGone(const OutboxAddress& address) const {
+  return address.kind == Kind::kRoom && store_.IsRoomGone(address.id);
+}
+
 // Whether the user still has the channel and the room.
 bool Outbox::HasPlace(const OutgoingMessage& message) const {
-  const OutboxAddress& to = message.address;
-  const bool is_room_gone = to.kind == Kind::kRoom && store_.IsRoomGone(to.id);
-  return store_.channels.FindById(to.channel_id) && !is_room_gone;
+  return store_.channels.FindById(message.address.channel_id) && !IsRoomGone(message.address);
 }
 
 std::vector<RefPtr<OutgoingMessage>> Outbox::GetUnsentOfWhole(
@@ -296,8 +298,8 @@ void Outbox::VisitStored(const OutboxAddress& address, const Visit& visit) const
 // --- Sending ---
 
 // On an ordinary line a text still follows a photo, but nobody who reads the room should wait for
-// it as long as the photo takes on a slow one. Without a line nothing gets on, so that doesn't
-// count.
+// it as long as the photo takes on a slow one. Time without a line doesn't count, but a silence of
+// some seconds does, since slow lines have them.
 bool Outbox::MayPass(const OutgoingMessage& message, const OutgoingMessage& other) const {
   constexpr double kSlowUpload = 6;  // seconds
   const bool is_in_room = message.address.kind == Kind::kRoom;
@@ -463,9 +465,8 @@ void Outbox::Update() {
 bool Outbox::IsSentAgain(const OutgoingMessage& message) const {
   const OutboxAddress& to = message.address;
   const bool is_class_gone = to.kind == Kind::kMaterials && !store_.schedules.FindById(to.id);
-  const bool is_room_gone = to.kind == Kind::kRoom && store_.IsRoomGone(to.id);
   return store_.knows_names() && message.HasFailed() && !message.failure_.answered() &&
-         !message.NeedsUser() && !is_class_gone && !is_room_gone;
+         !message.NeedsUser() && !is_class_gone && !IsRoomGone(to);
 }
 
 void Outbox::SendUnanswered() {

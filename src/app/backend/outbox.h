@@ -122,6 +122,7 @@ class Outbox {
   using State = OutgoingMessage::State;
 
   bool Contains(const OutgoingMessage& message) const;
+  bool IsRoomGone(const OutboxAddress& address) const;
   bool HasPlace(const OutgoingMessage& message) const;
   bool IsSentAgain(const OutgoingMessage& message) const;
   std::vector<RefPtr<OutgoingMessage>> GetUnsentOfWhole(const OutgoingMessage& message) const;

@@ -73,7 +73,7 @@ RefPtr<ChatFxEvent> Store::FindChatFxForText(std::string_view text) const {
 bool Store::IsRoomGone(std::string_view id) const {
   const RefPtr<ChatSession> room = chat_sessions.FindById(id);
   if (!room) return has_all_rooms;
-  // Only managers still speak in a class that has ended.
+  // Nobody writes on in a class that has ended, but what managers had sent before still arrives.
   const RefPtr<Channel> channel = channels.FindById(room->channel_id);
   return room->is_over && !(channel && channel->IsManagedByUser());
 }

@@ -254,9 +254,9 @@ void PayeeFormUI::Upload(PayeePhoto& photo) {
 }
 
 void PayeeFormUI::OnSent(const Reply& reply) {
-  if (reply.ok()) RememberInput();
-  if (reply.ok()) return Tell(Text::PayeeSent, [this] { SlideBack(); });
-  Tell(ExplainFailure(reply, Text::PayeeNotSent));
+  if (!reply.ok()) return Tell(ExplainFailure(reply, Text::PayeeNotSent));
+  RememberInput();
+  Tell(Text::PayeeSent, [this] { SlideBack(); });
 }
 
 }  // namespace quorli

@@ -286,8 +286,10 @@ void ScheduleEditBase::OnSubmit() {
 
 void ScheduleEditBase::Submit(const Schedule& draft) {
   Await(SaveChanges(opened_, draft), [this](const Reply& reply) {
-    if (reply.ok()) RememberInput();
-    if (reply.ok()) return Tell(Text::ClassSaved, [this] { OnCancel(); });
+    if (reply.ok()) {
+      RememberInput();
+      return Tell(Text::ClassSaved, [this] { OnCancel(); });
+    }
     if (!reply.Is(SubmitRefusal::kNoPayee)) {
       return Tell(ExplainFailure(reply, Text::ClassNotSaved));
     }
