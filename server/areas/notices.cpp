@@ -24,6 +24,7 @@ CREATE TABLE IF NOT EXISTS notification (
 ) WITHOUT ROWID;
 CREATE INDEX IF NOT EXISTS notification_by_user ON notification (uid, id);
 CREATE INDEX IF NOT EXISTS notification_by_channel ON notification (uid, channel_id, id);
+CREATE INDEX IF NOT EXISTS content_notification ON notification (content_id) WHERE type = 1;
 CREATE INDEX IF NOT EXISTS unread_notification ON notification (uid, channel_id, subject)
 WHERE status = 0;
 )sql";

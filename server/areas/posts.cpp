@@ -111,7 +111,7 @@ void TellOfPosts(Call& call, const std::string& channel) {
 }
 
 // What is locked in a channel with a price is for those who have paid.
-std::string Announce(Call& call, const std::string& id) {
+std::string DescribePost(Call& call, const std::string& id) {
   Rows post = call.database.Find(
       "SELECT quoted(c.name), post.type, "
       "iif(locked AND c.price > 0 AND post.text <> '', teaser(post.text), post.text) "
@@ -128,15 +128,13 @@ std::string Announce(Call& call, const std::string& id) {
 void NotifyOfPost(Call& call, const std::string& id) {
   NotifyMembers(call, call.Get("channel_sn"),
                 {.type = NoticeType::kContent,
-                 .text = Announce(call, id),
+                 .text = DescribePost(call, id),
                  .sender = call.asker,
                  .channel = call.Get("channel_sn"),
                  .content = id});
   call.Change(
-      "DELETE FROM notification WHERE channel_id = :channel_sn AND type = 1 "
-      "AND uid IN (SELECT uid FROM member WHERE channel_id = :channel_sn) "
-      "AND subject = (SELECT id FROM post WHERE channel_id = :channel_sn AND root_id = '' "
-      "ORDER BY id DESC LIMIT 1 OFFSET 3)");
+      "DELETE FROM notification WHERE type = 1 AND content_id = (SELECT id FROM post "
+      "WHERE channel_id = :channel_sn AND root_id = '' ORDER BY id DESC LIMIT 1 OFFSET 3)");
 }
 
 // With "root_sn" it is a further part of that post, such as a picture. A new post says in "parts"
@@ -180,11 +178,8 @@ void SendPost(Call& call) {
   if (call.Has("SELECT 1 FROM post WHERE id IN (:post_sn, :root_sn) AND missing_parts > 0")) return;
   TellOfPosts(call, call.Get("channel_sn"));
   if (is_awaited) return NotifyOfPost(call, call.Get(is_part ? "root_sn" : "post_sn"));
-  call.Set("_announcement", Announce(call, call.Get("post_sn")));
-  call.Change(
-      "UPDATE notification SET text = :_announcement WHERE channel_id = :channel_sn AND type = 1 "
-      "AND uid IN (SELECT uid FROM member WHERE channel_id = :channel_sn) "
-      "AND content_id = :post_sn");
+  call.Set("_words", DescribePost(call, call.Get("post_sn")));
+  call.Change("UPDATE notification SET text = :_words WHERE type = 1 AND content_id = :post_sn");
 }
 
 // Without a post, none is pinned any more.
