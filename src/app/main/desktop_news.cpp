@@ -107,8 +107,10 @@ bool IsStillNew(const Notification& notification) {
   return chat && room->IsNew(*chat);
 }
 
-// Of the answers in a topic, for example, the server keeps only the latest notification.
+// Of the answers in a topic, for example, the server keeps only the latest notification. Mentions
+// stay until they are taken back.
 bool WasReplaced(const Notification& notification) {
+  if (notification.IsMention()) return false;
   const auto subject = [](const Notification& one) {
     return std::tie(one.type, one.channel_id, one.redeem_code);
   };
