@@ -101,17 +101,17 @@ TEST_F(AudioPlayerTest, PlaysFromServersThatAreTrusted) {
 }
 
 TEST_F(AudioPlayerTest, ASoundStartsWhileItsDataTricklesIn) {
+  const std::string sound = MakeSound(60'000);
   WebSite site;
   LetOthersUse(site.Address("/"));
-  const std::string sound = MakeSound(60'000);
   site.server().Get("/voice.wav", [&](const httplib::Request&, httplib::Response& response) {
     response.set_content_provider(
         sound.size(), "audio/wav", [&](size_t offset, size_t length, httplib::DataSink& sink) {
-          std::this_thread::sleep_for(std::chrono::milliseconds(1));
+          std::this_thread::sleep_for(std::chrono::milliseconds(2));
           return sink.write(sound.data() + offset, std::min<size_t>(length, 4500));
         });
   });
-  for (int i = 0; i < 10; ++i) {
+  for (int i = 0; i < 20; ++i) {
     player_.PlayAddress(site.Address("/voice.wav"));
     // Without a break, so that it hears at once of what comes.
     while (player_.GetPosition() == 0) DrainMainThreadWork();
