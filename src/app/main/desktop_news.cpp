@@ -107,12 +107,12 @@ bool IsStillNew(const Notification& notification) {
   return chat && room->IsNew(*chat);
 }
 
-// Of the answers in a topic, for example, the server keeps only the latest notification. Mentions
-// stay until they are taken back.
+// Of the answers in a topic the server keeps only the latest notification, and of those in a room
+// the latest of each person.
 bool WasReplaced(const Notification& notification) {
-  if (notification.IsMention()) return false;
   const auto subject = [](const Notification& one) {
-    return std::tie(one.type, one.channel_id, one.redeem_code);
+    return std::tuple(one.type, one.channel_id, one.redeem_code,
+                      one.IsMention() ? one.sender_id : "");
   };
   return std::ranges::any_of(GetGameCenter()->notifications, [&](const auto& other) {
     return other->id > notification.id && subject(*other) == subject(notification);

@@ -149,10 +149,10 @@ TEST_F(DesktopNewsTest, WhatIsLeftIsToldAgainWhenTheLastWasTakenBack) {
   Expect({});
 
   // One after the other, with "!" behind those that were read.
-  const auto notify = [this](const std::string& ids) {
+  const auto notify = [this](const std::string& ids, const std::string& kind = R"("type":9)") {
     std::string list;
     for (const std::string& id : SplitText(ids, ' ')) {
-      list += (list.empty() ? "" : ",") + (R"({"type":9,"name":"C","id":")" + id.substr(0, 3)) +
+      list += (list.empty() ? "{" : ",{") + kind + R"(,"name":"C","id":")" + id.substr(0, 3) +
               R"(","text":")" + id.substr(0, 3) + R"(","status":)" + (id[3] ? "1}" : "0}");
     }
     AnswerNotifications(list);
@@ -171,7 +171,13 @@ TEST_F(DesktopNewsTest, WhatIsLeftIsToldAgainWhenTheLastWasTakenBack) {
   Expect({"4 則新通知: C 534"});
   notify("535 533 532 531");
   Expect({"4 則新通知: C 534", "C: 535"});  // the server keeps only the latest answer in a topic
-  EXPECT_THAT(desktop_.history(), testing::SizeIs(8));
+  // Nor does it keep more of somebody's answers in a room.
+  const std::string in_room = R"("type":16,"channel_id":"10","redeem_code":"room 20","sender_id":)";
+  notify("544 543 542 541", in_room + "8");
+  Expect({"4 則新通知: 社群「C」 544"});
+  notify("545 543 542 541", in_room + "8");
+  Expect({"4 則新通知: 社群「C」 544", "社群「C」: 545"});
+  EXPECT_THAT(desktop_.history(), testing::SizeIs(10));
 }
 
 TEST_F(DesktopNewsTest, SomeNewsIsNone) {
