@@ -107,8 +107,8 @@ bool IsStillNew(const Notification& notification) {
   return chat && room->IsNew(*chat);
 }
 
-// Of the answers in a topic the server keeps only the latest notification, and of those in a room
-// the latest of each person.
+// The server keeps only the latest notifications of a topic, of a community's posts, and of each
+// person's answers in a room.
 bool WasReplaced(const Notification& notification) {
   const auto subject = [](const Notification& one) {
     return std::tuple(one.type, one.channel_id, one.redeem_code,

@@ -173,6 +173,8 @@ TEST_F(SignInTest, OnlyATypedPasswordCanBeUncovered) {
   EXPECT_TRUE(has_eye());
   const UI& form = *stage_.manager().FindUI("MemberLoginUI");
   EXPECT_EQ(form.project().Find<KW_Edit>("PassEdit")->text(), "x") << "in place of the kept one";
+  Do("click=ClearPassPanel");
+  EXPECT_FALSE(has_eye());
 }
 
 TEST_F(SignInTest, WhoWasHereBeforeIsNotAsked) {
