@@ -137,7 +137,7 @@ void MediaPipeline::Restart() {
 }
 
 bool MediaPipeline::IsLoading() const {
-  return buffering_ ||
+  return !is_ready_ || buffering_ ||
          gst_element_get_state(playbin_.get(), nullptr, nullptr, 0) == GST_STATE_CHANGE_ASYNC;
 }
 
@@ -160,9 +160,10 @@ int64_t MediaPipeline::GetDuration() const {
   return std::max<int64_t>(duration, 0) / GST_MSECOND;
 }
 
+// GStreamer may stand still for ever when it is told to go elsewhere while it gets ready.
 bool MediaPipeline::Seek(int64_t position) {
   const auto flags = static_cast<GstSeekFlags>(GST_SEEK_FLAG_FLUSH | GST_SEEK_FLAG_ACCURATE);
-  if (has_failed_ ||
+  if (!is_ready_ || has_failed_ ||
       !gst_element_seek(playbin_.get(), speed_, GST_FORMAT_TIME, flags, GST_SEEK_TYPE_SET,
                         position * GST_MSECOND, GST_SEEK_TYPE_NONE, -1)) {
     return false;

@@ -9,6 +9,7 @@
 #include "kit/base/files/file_system.h"
 #include "platform/linux/desktop/gtk_host.h"
 #include "platform/linux/http/private_network.h"
+#include "platform/linux/media/media_pipeline.h"
 #include "tests/platform/linux/desktop_session.h"
 #include "tests/platform/linux/test_media.h"
 #include "tests/platform/linux/web_site.h"
@@ -200,6 +201,23 @@ TEST_F(VideoPlayDialogTest, AFilmThatCannotBeReachedPlaysOnceItCan) {
   EXPECT_THAT(TakeChanges(), ElementsAre(true));
   server.stop();
   thread.join();
+}
+
+// Ten at once, since one stands still only on a busy machine.
+TEST_F(VideoPlayDialogTest, FilmsPlayWhenTheyAreMovedAsSoonAsPossible) {
+  const std::string path = MakeFilm();
+  std::vector<std::unique_ptr<MediaPipeline>> films(10);
+  for (auto& film : films) {
+    film =
+        MediaPipeline::Create(path, {.video_sink = gst_element_factory_make("fakesink", nullptr)});
+    film->SetPlaying(true);
+  }
+  EXPECT_TRUE(session_.WaitUntil([&] {
+    for (const auto& film : films) {
+      if (film->GetPosition() == 0) film->Seek(500);
+    }
+    return std::ranges::all_of(films, [](const auto& film) { return film->GetPosition() > 600; });
+  }));
 }
 
 TEST_F(VideoPlayDialogTest, AFilmThatBreaksOffAtItsBeginningIsAskedForAgain) {
