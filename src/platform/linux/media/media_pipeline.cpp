@@ -65,6 +65,17 @@ bool IsLineLost(const GstMessage& message, const GError& error) {
   return name == kWebSource || name == kPlaylistReader;
 }
 
+// The message that enough has come may be lost when the queue fills up at that moment.
+bool HasToWaitForData(GstElement* playbin) {
+  GstQuery* const query = gst_query_new_buffering(GST_FORMAT_PERCENT);
+  gboolean has_to_wait = true;
+  if (gst_element_query(playbin, query)) {
+    gst_query_parse_buffering_percent(query, &has_to_wait, nullptr);
+  }
+  gst_query_unref(query);
+  return has_to_wait;
+}
+
 }  // namespace
 
 bool StartGStreamer() {
@@ -236,6 +247,7 @@ void MediaPipeline::HandleReady() {
     DebugLog("%s has no sound", name_.c_str());
     return Fail();
   }
+  buffering_ = buffering_ && HasToWaitForData(playbin_.get());
   if (!std::exchange(is_ready_, true) && speed_ != 1.0) ApplySpeed();
   ApplyState();
 }
