@@ -73,7 +73,8 @@ TEST(DateTime, TheHourThatRepeatsTakesTwo) {
 }
 
 TEST(DateTime, ZoneTimeDoesNotDependOnTheSystemsZone) {
-  const ZoneScope always_summer("STD5DST,0/0,J365/25");
+  // Further from UTC, it would be winter for some hours around New Year.
+  const ZoneScope always_summer("STD0DST,0/0,J365/25");
   ASSERT_EQ(LocalTimeNow().tm_isdst, 1);
   const std::time_t before = std::time(nullptr) + 8 * 3600;
   std::tm taipei = ZoneTimeNow(8);
