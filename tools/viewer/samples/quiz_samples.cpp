@@ -120,10 +120,9 @@ void OpenHistory(UIManager& manager) {
 
 void OpenRanks(UIManager& manager) {
   ShowScreen<QuizRanksUI>(manager, [](auto& ranks) { ranks.SetBank(*LoadBank()); });
-  GetSampleStore().user.name = "小雪";
   AnswerSampleCall("getQuizLogRanks", R"("quizLog_list":[
-    {"id":"1","user_name":"阿哲","score":100,"count":1},{"id":"2","user_name":"小美","score":100},
-    {"id":"3","user_name":"小雪","score":90},{"id":"4","user_name":"名字很長很長很長的人","score":80},
+    {"id":"3","user_name":"阿哲","score":100,"count":1},{"id":"8","user_name":"小美","score":100},
+    {"id":"1","user_name":"小雪","score":90},{"id":"4","user_name":"名字很長很長很長的人","score":80},
     {"id":"5","user_name":"阿凱","score":80},{"id":"6","user_name":"佩佩","score":80},
     {"id":"7","user_name":"阿豪","score":50}])");
 }

@@ -27,14 +27,16 @@ TEST(GradeTest, NobodyLosesPointsForTheNumberOfQuestions) {
 }
 
 TEST(QuizRankingTest, RanksDenselyAndCountsByTens) {
-  GCArray<QuizLog> logs;
+  GCArray<QuizLog> logs, own_logs;
   for (const int score : {100, 100, 91, 90, 11, 10, 0, 0}) {
     const auto log = MakeRef<QuizLog>();
     log->score = score;
-    log->user_name = score == 90 ? "me" : "Me";
+    log->id = std::to_string(logs.size());
+    log->user_name = "Mei";  // others may have the user's name
     logs.Add(log);
+    if (score == 90) own_logs.Add(log);
   }
-  const QuizRanking ranking(logs, "me");
+  const QuizRanking ranking(logs, own_logs);
   EXPECT_THAT(ranking.ranks, ElementsAre(1, 1, 2, 3, 4, 5, 6, 6));
   EXPECT_THAT(ranking.counts, ElementsAre(1, 1, 0, 0, 0, 0, 0, 0, 1, 3));
   EXPECT_EQ(ranking.own_column, 8);

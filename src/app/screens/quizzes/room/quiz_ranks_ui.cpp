@@ -22,7 +22,7 @@ constexpr size_t kNameChars = 8;
 
 }  // namespace
 
-QuizRanking::QuizRanking(const GCArray<QuizLog>& logs, const std::string& own_name) {
+QuizRanking::QuizRanking(const GCArray<QuizLog>& logs, const GCArray<QuizLog>& own_logs) {
   int rank = 0;
   std::optional<int> previous_score;
   for (const RefPtr<QuizLog>& log : logs) {
@@ -32,7 +32,7 @@ QuizRanking::QuizRanking(const GCArray<QuizLog>& logs, const std::string& own_na
     if (log->score <= 0 || log->score > kColumns * kPointsOfColumn) continue;
     const int column = (log->score - 1) / kPointsOfColumn;
     ++counts[column];
-    if (log->user_name == own_name) own_column = column;
+    if (own_logs.FindById(log->id)) own_column = column;
   }
 }
 
@@ -67,7 +67,7 @@ std::optional<PageBars> QuizRanksUI::GetBars() { return PageBars{Text::QuizRanks
 
 void QuizRanksUI::FillItems() {
   const GameCenter& store = *GetGameCenter();
-  ranking_ = QuizRanking(store.quiz_ranks, store.user.name);
+  ranking_ = QuizRanking(store.quiz_ranks, store.quiz_logs);
   own_photo_ = nullptr;
   for (const RefPtr<QuizLog>& log : store.quiz_ranks) {
     QuizRankItem& item = AddItem();
@@ -76,7 +76,7 @@ void QuizRanksUI::FillItems() {
     item.text = GetText(Text::RankedName, MakeExcerpt(log->user_name, kNameChars));
     item.left_text = GetText(Text::QuizScore, log->score);
     item.record = log;
-    if (log->user_name == store.user.name) own_photo_ = log;
+    if (store.quiz_logs.FindById(log->id)) own_photo_ = log;
   }
 }
 

@@ -15,7 +15,7 @@ struct QuizRanking {
   static constexpr int kColumns = 10;
 
   QuizRanking() = default;
-  QuizRanking(const GCArray<QuizLog>& logs, const std::string& own_name);
+  QuizRanking(const GCArray<QuizLog>& logs, const GCArray<QuizLog>& own_logs);
 
   std::vector<int> ranks;              // of each log: equal scores share one, and none is skipped
   std::array<int, kColumns> counts{};  // of the scores 1 to 10, 11 to 20 and so on
