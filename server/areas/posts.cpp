@@ -179,7 +179,10 @@ void SendPost(Call& call) {
   TellOfPosts(call, call.Get("channel_sn"));
   if (is_awaited) return NotifyOfPost(call, call.Get(is_part ? "root_sn" : "post_sn"));
   call.Set("_words", DescribePost(call, call.Get("post_sn")));
-  call.Change("UPDATE notification SET text = :_words WHERE type = 1 AND content_id = :post_sn");
+  call.Change(
+      "UPDATE notification SET text = :_words WHERE type = 1 AND content_id = :post_sn "
+      "AND uid IN (SELECT uid FROM member WHERE channel_id = :channel_sn "
+      "AND grant_status = GrantStatus::kMember)");
 }
 
 // Without a post, none is pinned any more.

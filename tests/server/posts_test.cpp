@@ -119,6 +119,8 @@ TEST_F(Posts, MembersAreToldWhereAndWhatWasPosted) {
   EXPECT_EQ(count(), 3) << "also for those who read them";
   const std::string id = TextAt(Send(owner, "六點集合"), "post_info/id");
   Send(owner, "六點半集合", {{"post_sn", id}});
+  guest.Call("leaveChannel", {{"channel_sn", channel}});
+  Send(owner, "七點集合", {{"post_sn", id}});
   EXPECT_EQ(TextAt(guest.Call("getNotificationList"), "list/text"),
             "在「讀書小島」發表了新貼文：六點半集合");
 }
