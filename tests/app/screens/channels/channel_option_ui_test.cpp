@@ -135,5 +135,24 @@ TEST_F(ChannelOptionTest, KeepsWhatTheServerHasFoundAndPagesOnFromThere) {
   EXPECT_FALSE(menu_.IsVisible());
 }
 
+TEST_F(ChannelOptionTest, WhatWasRemovedIsNotFoundAgain) {
+  OpenMenu();
+  const auto finds = [this](const std::string& answer) {
+    Do("type=abc");
+    Answer("getChatList", answer);
+    return FindInSight(stage_.manager().desktop(), "older abc", Wish::kSee).has_value();
+  };
+  const std::string found = R"("chat_list":[{"id":"30","text":"older abc"}])";
+  EXPECT_TRUE(finds(found));
+  Click("ClearButton");
+  EXPECT_FALSE(finds(""));
+  Click("ClearButton");
+  EXPECT_TRUE(finds(found));
+  menu_.SetVisible(false);
+  home_.ShowDialog(menu_);
+  Settle();
+  EXPECT_FALSE(finds(""));
+}
+
 }  // namespace
 }  // namespace quorli

@@ -71,7 +71,6 @@ void ChannelOptionUI::OnVisibleChanged(bool visible) {
   filter_ = {};
   search_ = {};
   if (!visible) return ClearItems();
-  search_.Begin(channel_, session_, tag_id_);
   CustomListUI::OnVisibleChanged(visible);
   if (!search_edit_->SetText("")) SetFilter({});
 }
@@ -159,7 +158,7 @@ void ChannelOptionUI::SetFilter(MessageSearch::Filter filter) {
   Require("FindUserButton")
       ->SetVisible(is_room && channel_ && session_->type != SessionType::kOwnerRoom);
   PlaceFunctions();
-  if (is_searching) AskServerForFilter();
+  is_searching ? AskServerForFilter() : search_.Begin(channel_, session_, tag_id_);
   GetScrollCtrl().bar()->SetValue(0);
   RefreshItems();
 }
