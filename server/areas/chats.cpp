@@ -170,7 +170,7 @@ SELECT c.id, c.room_id, c.seq, c.create_time, c.type, c.text, c.image, c.content
   q.id AS "reply_chat.id", q.seq AS "reply_chat.seq", q.create_time AS "reply_chat.create_time",
   q.type AS "reply_chat.type", q.text AS "reply_chat.text", q.image AS "reply_chat.image",
   q.content AS "reply_chat.content", q.display_text AS "reply_chat.display_text",
-  q.hidden AS "reply_chat.hidden",
+  q.root_id AS "reply_chat.root_id", q.hidden AS "reply_chat.hidden",
   qp.uid AS "reply_chat.sender.uid", qp.name AS "reply_chat.sender.name",
   qp.thumbnail AS "reply_chat.sender.thumbnail",
   iif(c.reply_post_id = '', NULL, coalesce(post.id, 'removed')) AS "reply_post.id",

@@ -116,12 +116,14 @@ TEST_F(Chats, PartsGoWithTheirMessageAlsoWhenTheyComeLater) {
   const std::string id = TextAt(Send(owner, "1"), "chat_info/id");
   const std::string part = TextAt(Send(owner, "2", {{"root_sn", id}}), "chat_info/id");
   EXPECT_EQ(TextAt(Send(owner, "a part's part", {{"root_sn", part}}), "chat_info/root_id"), id);
+  EXPECT_EQ(
+      TextAt(Send(guest, "where?", {{"reply_chat_sn", part}}), "chat_info/reply_chat/root_id"), id);
   owner.Call("removeChat", {{"chat_sn", id}});
   for (const std::string& root : {id, part}) {
     EXPECT_EQ(StateOf(Send(owner, "3", {{"root_sn", root}})), 11);
   }
   EXPECT_THAT(TextsOf(guest.Call("getChatList", {{"session_sn", room}}), "chat_list", "hidden"),
-              ElementsAre("1", "1", "1"));
+              ElementsAre("1", "1", "1", "0"));
 }
 
 TEST_F(Chats, ARemovedChatIsNoNewsAndSaysSo) {

@@ -110,9 +110,12 @@ RefPtr<Chat> ChatSession::RemoveChat(const std::string& chat_id, const DocNode& 
   // Nobody knows whether the server has counted this chat among those that the user doesn't see.
   if (removed && counted_unseen_ > 0) GetGameCenter()->chat_sessions.MakeDue();
   chat_list.MarkChanged();
+  const auto empty_removed = [&](const RefPtr<Chat>& chat) {
+    if (chat && (chat->id == chat_id || chat->root_id == chat_id)) chat->Empty();
+  };
   for (const RefPtr<Chat>& chat : chat_list) {
-    if (chat->id == chat_id || chat->root_id == chat_id) chat->Empty();
-    if (chat->reply_chat && chat->reply_chat->id == chat_id) chat->reply_chat->Empty();
+    empty_removed(chat);
+    empty_removed(chat->reply_chat);
   }
   if (removed) removal.ReadField("text", removed->text);
   if (pinned_chat_id == chat_id) pinned_chat_id.clear();

@@ -21,6 +21,7 @@
 #include "tests/app/screens/picking_dialog.h"
 #include "tests/support/memory_clipboard.h"
 #include "tests/support/paths.h"
+#include "tests/support/sight.h"
 #include "tests/support/test_window.h"
 #include "texts/channels.h"
 #include "texts/chat.h"
@@ -323,15 +324,22 @@ TEST_F(ChatSessionLookTest, AQuoteOfTheOwnerHasTheOwnersMark) {
 }
 
 TEST_F(ChatSessionTest, AQuoteTellsThatItsMessageWasRemoved) {
-  const auto quoted = MakeRef<Chat>("7");
-  quoted->id = GetId(40);
-  quoted->text = "祕密";
-  AddChat(41)->reply_chat = quoted;
+  const auto quote = [this](int answer, const std::string& text) {
+    const auto quoted = MakeRef<Chat>("7");
+    quoted->text = text;
+    return AddChat(answer)->reply_chat = quoted;
+  };
+  quote(41, "祕密")->id = GetId(40);
+  quote(42, "第二張")->root_id = GetId(40);
   Relay();
   Do("see=祕密");
+  Do("see=第二張");
   room_->RemoveChat(GetId(40));
   chat_.manager().PostEvent(UIEventId::kChatListChanged, kChatRemoved, room_);
   Do("see=" + GetText(Text::DeletedMessage));
+  for (const char* gone : {"祕密", "第二張"}) {
+    EXPECT_FALSE(FindInSight(stage_.manager().desktop(), gone, Wish::kSee)) << gone;
+  }
   EXPECT_FALSE(chat_.list().Find(GetId(40)));
 }
 
