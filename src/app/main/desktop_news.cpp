@@ -1,7 +1,6 @@
 #include "app/main/desktop_news.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 #include "app/backend/calls/chat_calls.h"
@@ -85,16 +84,15 @@ std::string Describe(const RoomItem& room, const std::vector<RefPtr<Chat>>& news
   return (count == 1 ? name : GetText(Text::NewMessagesInRoom, name, count)) + "\n" + text;
 }
 
-// The name and the text, with that between them.
-std::string Describe(const Notification& notification, const char* separator) {
-  // Without a sender, the program itself says it.
-  std::string name = MakeLine(notification.name);
+std::string DescribeSender(const Notification& notification) {
+  const std::string name = MakeLine(notification.name);
   if (notification.IsFromPerson() && !notification.sender_id.empty()) {
-    name = GetText(Text::NamedMember, name);
-  } else if (!notification.IsFromPerson() && !notification.channel_id.empty()) {
-    name = GetText(Text::NamedCommunity, name);
+    return GetText(Text::NamedMember, name);
   }
-  return name + separator + MakeLine(notification.text);
+  if (!notification.IsFromPerson() && !notification.channel_id.empty()) {
+    return GetText(Text::NamedCommunity, name);
+  }
+  return name;  // the program itself says it
 }
 
 bool IsStillNew(const Notification& notification) {
@@ -105,18 +103,6 @@ bool IsStillNew(const Notification& notification) {
   const RefPtr<ChatSession> room = GetGameCenter()->FindRoomOf(notification);
   const RefPtr<Chat> chat = room ? room->FindChat(notification.content_id) : nullptr;
   return chat && room->IsNew(*chat);
-}
-
-// The server keeps only the latest notifications of a topic, of a community's posts, and of each
-// person's answers in a room.
-bool WasReplaced(const Notification& notification) {
-  const auto subject = [](const Notification& one) {
-    return std::tuple(one.type, one.channel_id, one.redeem_code,
-                      one.IsMention() ? one.sender_id : "");
-  };
-  return std::ranges::any_of(GetGameCenter()->notifications, [&](const auto& other) {
-    return other->id > notification.id && subject(*other) == subject(notification);
-  });
 }
 
 // What the user has begun to write isn't lost to a click elsewhere.
@@ -272,37 +258,34 @@ void DesktopNews::FollowNotifications() {
   Tell(others);
 }
 
-// Each in its own words, unless they are too many. These stay until all were read, or what is
-// quoted was taken back: then the others are told anew.
+// Each in its own words. Of too many only the senders are named, since any of them may be taken
+// back.
 void DesktopNews::Tell(std::vector<RefPtr<Notification>> notifications) {
   constexpr size_t kMostAtOnce = 3;
   std::ranges::sort(notifications, {}, [](const auto& one) { return one->id; });
   if (notifications.size() <= kMostAtOnce) {
     for (const RefPtr<Notification>& notification : notifications) {
-      Tell(next_notice_++, Describe(*notification, "\n"),
+      Tell(next_notice_++, DescribeSender(*notification) + "\n" + MakeLine(notification->text),
            {.is_new = [=] { return IsStillNew(*notification); },
             .open = [=] { OpenNotifications({notification}); }});
     }
     return;
   }
-  const RefPtr<Notification> newest = notifications.back();
-  const auto is_new = [](const auto& one) { return IsStillNew(*one); };
+  std::set<std::string> senders;
+  std::string names;
+  for (const RefPtr<Notification>& notification : notifications) {
+    const auto [sender, is_first] = senders.insert(DescribeSender(*notification));
+    if (is_first) names += (names.empty() ? "" : "、") + *sender;
+  }
   Tell(next_notice_++,
        GetText(Text::NewNotifications, static_cast<int>(notifications.size())) + "\n" +
-           Describe(*newest, " "),
+           MakeLine(names),
        {.is_new =
             [=] {
-              const bool was_taken_back = newest->status == NotificationStatus::kUnread &&
-                                          !is_new(newest) && !WasReplaced(*newest);
-              return !was_taken_back && std::ranges::any_of(notifications, is_new);
+              return std::ranges::any_of(notifications,
+                                         [](const auto& one) { return IsStillNew(*one); });
             },
-        .open = [=] { OpenNotifications(notifications); },
-        .on_gone =
-            [=, this] {
-              for (const auto& notification : notifications) {
-                if (is_new(notification)) told_.erase(notification->id);
-              }
-            }});
+        .open = [=] { OpenNotifications(notifications); }});
 }
 
 void DesktopNews::FollowRoom(const RefPtr<ChatSession>& session, Room& room) {

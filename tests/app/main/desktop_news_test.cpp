@@ -147,37 +147,29 @@ TEST_F(DesktopNewsTest, WhatIsLeftIsToldAgainWhenTheLastWasTakenBack) {
   ReadElsewhere(6);
   take_back(7);
   Expect({});
+}
 
-  // One after the other, with "!" behind those that were read.
-  const auto notify = [this](const std::string& ids, const std::string& kind = R"("type":9)") {
+// Nothing is quoted that may be taken back.
+TEST_F(DesktopNewsTest, ManyAreToldAsOneThatNamesTheirSenders) {
+  // With "!" behind those that were read.
+  const auto notify = [this](const std::string& ids) {
     std::string list;
     for (const std::string& id : SplitText(ids, ' ')) {
-      list += (list.empty() ? "{" : ",{") + kind + R"(,"name":"C","id":")" + id.substr(0, 3) +
-              R"(","text":")" + id.substr(0, 3) + R"(","status":)" + (id[3] ? "1}" : "0}");
+      list += (list.empty() ? "" : ",") + (R"({"type":9,"name":")" + id.substr(0, 1)) +
+              R"(","text":"secret","id":"51)" + id[1] + R"(","status":)" + (id[2] ? "1}" : "0}");
     }
     AnswerNotifications(list);
   };
-  notify("514 513 512 511 510");
-  Expect({"5 則新通知: C 514"});
-  notify("514! 513 512 511! 510");
-  Expect({"5 則新通知: C 514"});
-  notify("514! 513! 512! 511! 510!");
-  Expect({});
-  notify("524 523 522 521");
-  Expect({"4 則新通知: C 524"});
-  notify("523 522 521!");
-  Expect({"C: 522", "C: 523"});
-  notify("534 533 532 531");
-  Expect({"4 則新通知: C 534"});
-  notify("535 533 532 531");
-  Expect({"4 則新通知: C 534", "C: 535"});  // the server keeps only the latest answer in a topic
-  // Nor does it keep more of somebody's answers in a room.
-  const std::string in_room = R"("type":16,"channel_id":"10","redeem_code":"room 20","sender_id":)";
-  notify("544 543 542 541", in_room + "8");
-  Expect({"4 則新通知: 社群「C」 544"});
-  notify("545 543 542 541", in_room + "8");
-  Expect({"4 則新通知: 社群「C」 544", "社群「C」: 545"});
-  EXPECT_THAT(desktop_.history(), testing::SizeIs(10));
+  const std::string all = "5 則新通知: A、C、B";
+  notify("B4 C3 A2 C1 A0");
+  Expect({all});
+  notify("B4! C3 A2! C1 A0");
+  Expect({all});
+  notify("B5 C3 A2! C1");
+  Expect({all, "B: secret"});
+  notify("B5 C3! A2! C1!");
+  Expect({"B: secret"});
+  EXPECT_THAT(desktop_.history(), testing::SizeIs(2));
 }
 
 TEST_F(DesktopNewsTest, SomeNewsIsNone) {
@@ -300,7 +292,7 @@ TEST_F(DesktopNewsTest, WhoeverReadsOneThingIsNotToldOfTheOthersAgain) {
     many += std::string(R"({"id":")") + id + R"(","type":9,"name":"C","text":")" + id + "\"},";
   }
   AnswerNotifications(many + one + "1}" + two);
-  Expect({"B: 2", "4 則新通知: C 513"});
+  Expect({"B: 2", "4 則新通知: C"});
 }
 
 TEST_F(DesktopNewsTest, RemindersComeOnceAndLeadToTheClass) {
