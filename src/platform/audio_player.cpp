@@ -28,9 +28,9 @@ void AudioPlayer::StopPlayback() {
 
 void AudioPlayer::OnEnd() { Finish(UIEventId::kAudioEnded); }
 
-void AudioPlayer::OnFailure() {
+void AudioPlayer::OnFailure(bool has_lost_line) {
   Finish(UIEventId::kAudioStopped);
-  PostNotice(Text::CannotPlay);
+  PostNotice(has_lost_line ? Text::FileNotFetched : Text::CannotPlay);
 }
 
 void AudioPlayer::Finish(UIEventId how) {

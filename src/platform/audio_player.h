@@ -30,7 +30,7 @@ class AudioPlayer : public Service<AudioPlayer> {
 
   // The present sound has come to its end, or can't be played.
   void OnEnd();
-  void OnFailure();
+  void OnFailure(bool has_lost_line = false);
 
  private:
   void Finish(UIEventId how);

@@ -6,7 +6,7 @@ bool AudioPlayerImp::Start(const std::string& source, double speed) {
   pipeline_ = MediaPipeline::Create(source, {.speed = speed});
   if (!pipeline_) return false;
   pipeline_->on_end = [this] { OnEnd(); };
-  pipeline_->on_failure = [this] { OnFailure(); };
+  pipeline_->on_failure = [this] { OnFailure(pipeline_->HasLostLine()); };
   pipeline_->SetPlaying(true);
   return true;
 }

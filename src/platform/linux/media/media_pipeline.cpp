@@ -65,7 +65,7 @@ bool IsLineLost(const GstMessage& message, const GError& error) {
   return name == kWebSource || name == kPlaylistReader;
 }
 
-// The message that enough has come may be lost when the queue fills up at that moment.
+// The message that enough has come may be lost when it comes just as the film gets ready.
 bool HasToWaitForData(GstElement* playbin) {
   GstQuery* const query = gst_query_new_buffering(GST_FORMAT_PERCENT);
   gboolean has_to_wait = true;

@@ -51,7 +51,7 @@ class MediaPipeline {
   // Milliseconds. The duration is 0 while it is unknown, and for live streams.
   int64_t GetPosition() const;
   int64_t GetDuration() const;
-  bool Seek(int64_t position);
+  bool Seek(int64_t position);  // fails until it is ready to play
 
  private:
   friend class WeakRef<MediaPipeline>;

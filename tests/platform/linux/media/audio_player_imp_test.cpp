@@ -65,15 +65,18 @@ TEST_F(AudioPlayerTest, TellsWhatCanNotBePlayed) {
   const std::string film = folder_ / "film.webm";
   ASSERT_TRUE(
       RunGStreamer("videotestsrc num-buffers=3 ! vp8enc ! webmmux ! filesink location=" + film));
-  for (const std::string& source :
-       {folder_ / "missing.mp3", folder_.Write("text.mp3", "This is no sound at all."), film,
-        std::string("http://127.0.0.1:1/voice.mp3"), std::string("test://audio")}) {
+  const std::pair<std::string, int32_t> cases[] = {
+      {folder_ / "missing.mp3", Text::CannotPlay},
+      {folder_.Write("text.mp3", "This is no sound at all."), Text::CannotPlay},
+      {film, Text::CannotPlay},
+      {"test://audio", Text::CannotPlay},
+      {"http://127.0.0.1:1/voice.mp3", Text::FileNotFetched}};
+  for (const auto& [source, notice] : cases) {
     player_.PlayFile(source);
     EXPECT_TRUE(WaitUntilIdle()) << source;
-    EXPECT_THAT(
-        TakeEvents(),
-        ElementsAre(Pair(UIEventId::kAudioStarted, source), Pair(UIEventId::kAudioStopped, source),
-                    Pair(UIEventId::kNoticeRequested, GetText(Text::CannotPlay))));
+    EXPECT_THAT(TakeEvents(), ElementsAre(Pair(UIEventId::kAudioStarted, source),
+                                          Pair(UIEventId::kAudioStopped, source),
+                                          Pair(UIEventId::kNoticeRequested, GetText(notice))));
   }
 }
 
