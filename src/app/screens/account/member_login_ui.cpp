@@ -42,7 +42,10 @@ void MemberLoginUI::BindFieldButtons() {
   ClearOnClick("ClearAccountPanel", *mail_);
   ClearOnClick("ClearPassPanel", *password_);
   eye_ = Require<KW_Button>("EyeButton");
-  eye_->on_click = [this] { ShowPassword(*password_, eye_->down()); };
+  eye_->on_click = [this] {
+    ShowPassword(*password_, eye_->down());
+    if (!eye_->focused()) password_->SetFocus();  // unless Tab had led to the eye
+  };
 }
 
 // The eye uncovers only what was typed.

@@ -154,6 +154,7 @@ TEST_F(SignInTest, TheFormRemembersWhatTheUserWants) {
   EXPECT_EQ(form.project().Find<KW_Edit>("PassEdit")->password_char(), "*");
   Do("click=EyeButton");
   EXPECT_EQ(form.project().Find<KW_Edit>("PassEdit")->password_char(), "");
+  EXPECT_TRUE(form.project().Find<KW_Edit>("PassEdit")->focused());
 
   Do("click=AccountSwitch");
   Do("click=PassSwitch");
