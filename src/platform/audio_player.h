@@ -28,7 +28,7 @@ class AudioPlayer : public Service<AudioPlayer> {
   virtual void Stop() = 0;
   virtual int64_t ReadPosition() const = 0;
 
-  // The present sound has come to its end, or can't be played.
+  // The present sound has come to its end, or can't be played or fetched.
   void OnEnd();
   void OnFailure(bool has_lost_line = false);
 

@@ -258,8 +258,7 @@ void DesktopNews::FollowNotifications() {
   Tell(others);
 }
 
-// Each in its own words. Of too many only the senders are named, since any of them may be taken
-// back.
+// Each in its own words. Of too many only the senders are named: words may be taken back.
 void DesktopNews::Tell(std::vector<RefPtr<Notification>> notifications) {
   constexpr size_t kMostAtOnce = 3;
   std::ranges::sort(notifications, {}, [](const auto& one) { return one->id; });

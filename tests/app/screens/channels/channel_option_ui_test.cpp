@@ -147,6 +147,11 @@ TEST_F(ChannelOptionTest, WhatWasRemovedIsNotFoundAgain) {
   Click("ClearButton");
   EXPECT_FALSE(finds(""));
   Click("ClearButton");
+  Do("type=abc");
+  Click("ClearButton");
+  Answer("getChatList", found);  // to a search that was given up
+  EXPECT_FALSE(finds(""));
+  Click("ClearButton");
   EXPECT_TRUE(finds(found));
   menu_.SetVisible(false);
   home_.ShowDialog(menu_);

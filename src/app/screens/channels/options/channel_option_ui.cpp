@@ -168,8 +168,9 @@ void ChannelOptionUI::AskServerForFilter() {
   if (std::exchange(is_asking_, true)) return;
   Await(search_.AskServer(filter_), [this, asked = filter_](const Reply& reply) {
     is_asking_ = false;
+    if (filter_.IsEmpty()) return;
     search_.Update(/*with_found=*/reply.ok());
-    if (filter_ != asked && !filter_.IsEmpty()) AskServerForFilter();
+    if (filter_ != asked) AskServerForFilter();
     RefreshItems();
   });
 }

@@ -77,7 +77,7 @@ void MessageSearch::Begin(RefPtr<Channel> channel, RefPtr<ChatSession> session,
   channel_ = std::move(channel);
   session_ = std::move(session);
   tag_id_ = std::move(tag_id);
-  // What was found before may have been removed since.
+  // The next search empties these lists: what they hold may have been removed since.
   GetGameCenter()->chat_search.subject.clear();
   GetGameCenter()->post_search.subject.clear();
   Update(/*with_found=*/false);
