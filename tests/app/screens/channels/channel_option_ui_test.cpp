@@ -74,6 +74,11 @@ TEST_F(ChannelOptionTest, SuggestsOtherWordsOnlyForWords) {
   Do("type=z");
   Answer("getChatList");
   EXPECT_TRUE(sees("換個字"));
+  Do("type=z");
+  server_.Fail("getChatList");
+  Settle();
+  EXPECT_TRUE(sees(GetText(Text::Offline).c_str()));
+  EXPECT_FALSE(sees("換個字"));
   Click("ClearButton");
   Click("投票");
   Answer("getChatList");

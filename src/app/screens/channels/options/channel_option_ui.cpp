@@ -170,7 +170,11 @@ void ChannelOptionUI::AskServerForFilter() {
     is_asking_ = false;
     if (filter_.IsEmpty()) return;
     search_.Update(/*with_found=*/reply.ok());
-    if (filter_ != asked) AskServerForFilter();
+    if (filter_ != asked) {
+      AskServerForFilter();
+    } else if (!reply.answered()) {
+      SetNoDataMessage("offline", Text::Offline, Text::OfflineHint);
+    }
     RefreshItems();
   });
 }
