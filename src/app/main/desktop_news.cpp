@@ -258,7 +258,8 @@ void DesktopNews::FollowNotifications() {
   Tell(others);
 }
 
-// Each in its own words. Of too many only the senders are named: words may be taken back.
+// Each in its own words. Of more than three, told as one, only the senders are named: a message may
+// be removed while the others are still to be read.
 void DesktopNews::Tell(std::vector<RefPtr<Notification>> notifications) {
   constexpr size_t kMostAtOnce = 3;
   std::ranges::sort(notifications, {}, [](const auto& one) { return one->id; });

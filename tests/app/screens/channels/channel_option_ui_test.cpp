@@ -157,6 +157,14 @@ TEST_F(ChannelOptionTest, WhatWasRemovedIsNotFoundAgain) {
   Answer("getChatList", found);  // to a search that was given up
   EXPECT_FALSE(finds(""));
   Click("ClearButton");
+  Do("type=abc");
+  Click("ClearButton");
+  Do("type=abc");
+  Answer("getChatList", found);  // the same, once the next one has begun
+  Answer("getChatList");
+  Do("see=ABC & more");
+  EXPECT_FALSE(FindInSight(stage_.manager().desktop(), "older abc", Wish::kSee));
+  Click("ClearButton");
   EXPECT_TRUE(finds(found));
   menu_.SetVisible(false);
   home_.ShowDialog(menu_);

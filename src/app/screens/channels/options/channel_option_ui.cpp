@@ -67,7 +67,6 @@ void ChannelOptionUI::SetSession(RefPtr<Channel> channel, RefPtr<ChatSession> se
 }
 
 void ChannelOptionUI::OnVisibleChanged(bool visible) {
-  is_asking_ = false;
   filter_ = {};
   search_ = {};
   if (!visible) return ClearItems();
@@ -158,7 +157,13 @@ void ChannelOptionUI::SetFilter(MessageSearch::Filter filter) {
   Require("FindUserButton")
       ->SetVisible(is_room && channel_ && session_->type != SessionType::kOwnerRoom);
   PlaceFunctions();
-  is_searching ? AskServerForFilter() : search_.Begin(channel_, session_, tag_id_);
+  if (is_searching) {
+    AskServerForFilter();
+  } else {
+    DropAnswers();  // to the search that is given up
+    is_asking_ = false;
+    search_.Begin(channel_, session_, tag_id_);
+  }
   GetScrollCtrl().bar()->SetValue(0);
   RefreshItems();
 }
@@ -168,7 +173,6 @@ void ChannelOptionUI::AskServerForFilter() {
   if (std::exchange(is_asking_, true)) return;
   Await(search_.AskServer(filter_), [this, asked = filter_](const Reply& reply) {
     is_asking_ = false;
-    if (filter_.IsEmpty()) return;
     search_.Update(/*with_found=*/reply.ok());
     if (filter_ != asked) {
       AskServerForFilter();

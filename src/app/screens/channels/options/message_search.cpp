@@ -77,7 +77,7 @@ void MessageSearch::Begin(RefPtr<Channel> channel, RefPtr<ChatSession> session,
   channel_ = std::move(channel);
   session_ = std::move(session);
   tag_id_ = std::move(tag_id);
-  // The next search empties these lists: what they hold may have been removed since.
+  // Without a subject, the next search empties these lists: what they hold may have been removed.
   GetGameCenter()->chat_search.subject.clear();
   GetGameCenter()->post_search.subject.clear();
   Update(/*with_found=*/false);
